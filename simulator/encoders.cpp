@@ -36,6 +36,11 @@ bool SimulatedEncoders::OnCommand(Unpacker fields, bool several, const Places& p
     return false;
 }
 
+void SimulatedEncoders::Lift(const Places& from, const Places& to) {
+    for (size_t input = 0; input < InputCount; ++input)
+        m_zero[input] += to[input] - from[input];
+}
+
 void SimulatedEncoders::Select(Unpacker& fields, int32_t mask) {
     m_mask = mask;
     for (size_t input = 0; input < InputCount; ++input)

@@ -16,6 +16,8 @@ public:
     /// With several encoders, a selection begins with the mask of its inputs. True when the
     /// command has zeroed the counters.
     bool OnCommand(Unpacker fields, bool several, const Places& places);
+    /// The probe comes to another place without rolling there.
+    void Lift(const Places& from, const Places& to);
     /// The payload of the message with the whole list.
     QByteArray List() const;
 

@@ -223,10 +223,6 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
         m_session.Streaming = fields.Take<int32_t>() != 0;
         m_session.Requests = 0;
         m_session.ScanComes = true;
-        // Older hardware is told nothing when a scan by time begins.
-        if (!std::exchange(m_session.SettingUp, false) && m_session.Streaming &&
-            m_options.Generation < 2)
-            m_hand.OnScanBegins(Now());
         break;
     case 4103:
         ++m_zeroCalibrations;
@@ -235,11 +231,6 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
         SendMessage(4101, m_encoders.List());
         break;
     case 4123:
-        // Of the scans along a line, only that of spectra works on request.
-        if (constexpr int spectraFile = 25;
-            (m_session.Streaming || m_session.CalibrationFile == spectraFile) &&
-            Unpacker(payload).Take<int32_t>() == 0) // the counters are zeroed
-            m_hand.OnScanBegins(Now());
         if (m_encoders.OnCommand(fields, m_session.SeveralEncoders,
                                  WheelPlaces({m_lastTick, PositionAt(m_lastTick), m_distance})))
             Answer(8200);
@@ -291,16 +282,26 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
     }
 }
 
+/// A scan begins with its rate, as does the measurement before it.
 void CSimulatedInstrument::OnRateLimit(int rate, bool answered) {
     constexpr int setUpRate = 25;
+    constexpr int spectraFile = 25; // of the scans along a line, only that one works on request
     m_session.RateLimit = rate;
-    m_session.SettingUp = rate == setUpRate && (m_options.Generation < 2 || !answered);
-    if (m_session.SettingUp)
+    if (rate == setUpRate && (m_options.Generation < 2 || !answered))
         m_hand.OnSetUpBegins();
-    else if (answered && m_session.Streaming)
-        m_hand.OnScanBegins(Now());
+    else if (answered && (m_session.Streaming || m_session.CalibrationFile == spectraFile))
+        BeginPass();
     if (answered)
         Answer(4112);
+}
+
+/// The hand lifts the probe to where a pass begins, and no wheel turns on that way.
+void CSimulatedInstrument::BeginPass() {
+    const int64_t now = Now();
+    const auto places = [&] { return WheelPlaces({now, PositionAt(now), m_distance}); };
+    const SimulatedEncoders::Places before = places();
+    m_hand.OnScanBegins(now);
+    m_encoders.Lift(before, places());
 }
 
 /// The commands that begin with the channel that they mean.

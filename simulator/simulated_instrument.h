@@ -104,7 +104,6 @@ private:
         int CalibrationFile = 0;
         bool Untimed = false;   ///< calibrated for a line scan without time stamps
         bool ScanComes = false; ///< a screen has asked for records, and no set-up page followed
-        bool SettingUp = false; ///< the slow rate of a set-up screen was asked for just now
     };
 
     // Talking (simulated_instrument.cpp)
@@ -119,6 +118,7 @@ private:
     void OnFullChannel(int number, Unpacker& fields);
     void OnTrackingMode(int mode);
     void OnRateLimit(int rate, bool answered);
+    void BeginPass();
     void SendMessage(int32_t code, const QByteArray& payload = {});
     void Later(int milliseconds, const std::function<void()>& act);
     /// As late as was ordered for this code.

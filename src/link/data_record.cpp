@@ -190,7 +190,10 @@ void CDataPacketParser::ReadEncoders(CLinkDataRecord& record, FileReader& payloa
     } else {
         payload.Read(record.positions[0]);
         payload.Read(record.ticks[0]);
-        m_encoders.GetAxis(0)->UpdateCounter(uint32_t(record.ticks[0]));
+        // The instrument counts from its own zero, and a scan from where it began.
+        CEncoderInfo& axis = *m_encoders.GetAxis(0);
+        if (axis.UpdateCounter(uint32_t(record.ticks[0])))
+            record.positions[0] = axis.Position();
     }
 }
 

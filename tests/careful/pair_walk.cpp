@@ -201,7 +201,6 @@ bool PairWalk::Record() {
     m_road.Listen(4);
     PressKeys(*screen, {InstrumentKey::F8});
     EXPECT_TRUE(reaches(CLiveLineScreen::State::Scanning));
-    EXPECT_TRUE(m_road.Instrument.IsHeardOut()); // the encoder has been zeroed
 
     const double unit = ChannelOf(0).InInches() ? 25.4 : 1;
     const double step = screen->Inspection().Step * unit;

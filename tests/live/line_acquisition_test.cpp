@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 ///     stall:MS   the same, but the program itself stands still
 ///     at:MM      a record; "at:-" has no encoder, "old" has the time stamp of the one before
 ///     held:N     records that were held up, and are handled at once
-///     zeroed     the instrument has zeroed its encoder
+///     chosen     another encoder
 ///     how        writes down whether the last scan has ended by itself
 ///     flow:MS    records of 10 A-scans, every 100 ms; their places are not written down
 class LineScript : ILineListener {
@@ -53,8 +53,8 @@ private:
                 NotePlace(Record("-", waiting));
         else if (what == "how")
             m_log << (m_machine.HasEndedByItself() ? "by-itself" : "stopped");
-        else if (what == "zeroed")
-            m_machine.OnEncoderZeroed();
+        else if (what == "chosen")
+            m_machine.OnEncoderChosen();
         else if (what == "stall")
             m_machine.OnTick(m_now += 1ms * value.toInt());
         else
@@ -85,8 +85,7 @@ private:
                                        double(place.Position));
     }
     void NoteState() {
-        static const char* const names[] = {"Measuring", "Idle",     "Starting",
-                                            "Armed",     "Scanning", "Lost"};
+        static const char* const names[] = {"Measuring", "Idle", "Armed", "Scanning", "Lost"};
         if (std::exchange(m_state, m_machine.GetState()) != m_machine.GetState())
             m_log << names[int(m_machine.GetState())];
     }
@@ -97,7 +96,7 @@ private:
     void ZeroEncoder() override { m_log << "zero"; }
     void OnRateMeasured(double rate) override { m_log << QString("measured:%1").arg(rate); }
     void OnTrouble(LineTrouble trouble) override {
-        static const char* const names[] = {"no-answer", "no-data", "no-encoder", "wrong-way"};
+        static const char* const names[] = {"never-any", "no-data", "no-encoder", "wrong-way"};
         m_log << names[int(trouble)];
     }
 
@@ -110,12 +109,10 @@ private:
 
 TEST(LineAcquisition, FollowsItsEvents) {
     const LineRules newer{.TimeRatio = 0.9125};
-    const LineRules older{.NewerHardware = false, .StartIsConfirmed = false, .TimeRatio = 0.9125};
-    const LineRules confirmed{.NewerHardware = false, .NearestRate = true};
+    const LineRules older{.NewerHardware = false, .TimeRatio = 0.9125};
+    const LineRules nearest{.NewerHardware = false, .NearestRate = true};
     const LineRules strips{.Rate = {.Settling = 500ms, .Patience = 4s, .AnswerPatience = 5s},
-                           .StartIsConfirmed = false,
                            .TimeRatio = 0.9175,
-                           .StartWindow = 2,
                            .EncoderRatio = 0.9175,
                            .RateRoundedDown = true,
                            .LiftsRateLimit = false,
@@ -137,113 +134,90 @@ TEST(LineAcquisition, FollowsItsEvents) {
          "lift rate:2500 Measuring rate:66? measured:100 Idle"},
         {"by time it asks for more", older, timed, "open flow:4100 ack",
          "rate:2500 Measuring rate:92? measured:100 Idle"},
-        {"another kind rounds otherwise", confirmed, wheel, "open flow:4100 ack start",
-         "rate:2500 Measuring rate:65? measured:100 Idle rate:65? zero Starting"},
+        {"another kind rounds otherwise", nearest, wheel, "open flow:4100 ack start",
+         "rate:2500 Measuring rate:65? measured:100 Idle rate:65? zero Scanning"},
         {"no data at all", older, wheel, "open +8900 start +100 at:0 ack start",
-         "rate:2500 Measuring no-answer Lost"},
+         "rate:2500 Measuring never-any Lost"},
         {"a late answer", older, wheel, "open flow:10000 ack",
          "rate:2500 Measuring rate:66? measured:100 Idle"},
-        {"an answer after nine seconds", older, wheel, "open flow:10100 ack at:0 start",
-         "rate:2500 Measuring rate:66? no-answer Lost Idle zero Armed"},
-        {"but not when the connection is lost", older, wheel, "open flow:10100 lose ack at:0 start",
-         "rate:2500 Measuring rate:66? no-answer Lost"},
+        {"no answer, while data come", older, wheel, "open flow:10100 ack at:0 start",
+         "rate:2500 Measuring rate:66? measured:100 Idle rate:65? zero Scanning"},
+        {"a connection that is lost", older, wheel, "open flow:5000 lose ack at:0 start",
+         "rate:2500 Measuring rate:66? Lost"},
         {"a stored rate", newer, timed, "open:1000", "lift rate:2500 rate:913"},
         {"measuring again, only when idle", older, wheel, "open:1000 at:0 start again stop again",
-         "rate:2500 rate:651 zero Armed Idle rate:2500 Measuring"},
+         "rate:2500 rate:651 rate:650? zero Scanning Idle rate:2500 Measuring"},
         {"an answer that nobody waits for", older, wheel, "open:1000 at:0 ack at:0",
          "rate:2500 rate:651"},
 
         {"no start without an encoder", older, wheel, "open:1000 start at:- start",
          "rate:2500 rate:651"},
-        {"begins near zero, with its sign", newer, wheel,
-         "open:1000 at:40 start at:0 ack at:5 at:-5 at:-4.9 at:120 stop at:3",
-         "lift rate:2500 rate:651 rate:650? zero Starting Armed first:-4.9 Scanning next:120 Idle"},
-        {"the window is in millimetres", older, inches, "open:1000 at:0 start at:6 at:2.54 at:50.8",
-         "rate:2500 rate:651 zero Armed first:0.1 Scanning next:2"},
-        {"a second press before the answer", confirmed, wheel,
-         "open:1000 at:0 start stop ack at:0 flow:6000",
-         "rate:2500 rate:651 rate:650? zero Starting Idle"},
-        {"no answer to Start", confirmed, wheel, "open:1000 at:0 start flow:5000 at:0 start",
-         "rate:2500 rate:651 rate:650? zero Starting no-answer Lost"},
-        {"a late one does not start", confirmed, wheel, "open:1000 at:0 start flow:5000 ack at:0",
-         "rate:2500 rate:651 rate:650? zero Starting no-answer Lost Idle"},
-        {"begins anew where its zero comes into force", older, wheel,
-         "open:1000 at:4 start at:4 at:3 at:0 at:8 stop start at:4 at:10 at:30 zeroed at:0.5 at:2 "
-         "stop start at:7 zeroed at:6 at:1 at:2",
-         "rate:2500 rate:651 zero Armed first:4 Scanning next:3 first:0 next:8 Idle zero Armed "
-         "first:4 Scanning next:10 next:30 first:0.5 next:2 Idle zero Armed first:1 Scanning "
-         "next:2"},
-        {"not by a word of it that comes late, or twice, or never", older, wheel,
-         "open:1000 at:0 start at:0 at:30 zeroed at:31 at:0.1 zeroed at:0 zeroed at:2",
-         "rate:2500 rate:651 zero Armed first:0 Scanning next:30 next:31 next:0.1 next:0 next:2"},
+        {"begins at once, whatever is answered", newer, wheel,
+         "open:1000 at:40 start at:0 at:-5 ack flow:6000 at:120 stop at:3",
+         "lift rate:2500 rate:651 rate:650? zero Scanning first:0 next:-5 next:120 Idle"},
+        {"in parts of an inch", older, inches, "open:1000 at:0 start at:2.54 at:50.8",
+         "rate:2500 rate:651 rate:650? zero Scanning first:0.1 next:2"},
+        {"not before the encoder was heard that was chosen", older, wheel,
+         "open:1000 at:0 chosen start at:0 start", "rate:2500 rate:651 rate:650? zero Scanning"},
         {"a cut record is passed over", older, wheel, "open:1000 at:0 start cut at:1 cut at:2",
-         "rate:2500 rate:651 zero Armed first:1 Scanning next:2"},
+         "rate:2500 rate:651 rate:650? zero Scanning first:1 next:2"},
         {"the encoder is pulled", older, wheel, "open:1000 at:0 start at:- at:0 start at:0 at:-",
-         "rate:2500 rate:651 zero Armed no-encoder Idle zero Armed first:0 Scanning no-encoder "
-         "Idle"},
+         "rate:2500 rate:651 rate:650? zero Scanning no-encoder Idle rate:650? zero Scanning "
+         "first:0 no-encoder Idle"},
         {"an encoder that runs the wrong way is told once", older, wheel,
          "open:1000 at:0 start at:0 at:-9 at:-10 at:-20 stop start at:0 at:10 at:-30",
-         "rate:2500 rate:651 zero Armed first:0 Scanning next:-9 wrong-way next:-10 next:-20 Idle "
-         "zero Armed first:0 Scanning next:10 next:-30"},
-        {"or once more if the places before didn't count", older, wheel,
-         "open:1000 at:0 start at:0 at:-80 zeroed at:0 at:-20",
-         "rate:2500 rate:651 zero Armed first:0 Scanning wrong-way next:-80 first:0 wrong-way "
-         "next:-20"},
+         "rate:2500 rate:651 rate:650? zero Scanning first:0 next:-9 wrong-way next:-10 next:-20 "
+         "Idle rate:650? zero Scanning first:0 next:10 next:-30"},
         {"silence is told once, and by encoder the scan goes on", older, wheel,
          "open:1000 at:0 start +3000 at:0 +2900 at:1 +9000 at:7 at:8 +3000 stop",
-         "rate:2500 rate:651 zero Armed no-data first:0 Scanning next:1 no-data next:7 next:8 "
-         "no-data Idle"},
+         "rate:2500 rate:651 rate:650? zero Scanning no-data first:0 next:1 no-data "
+         "next:7 next:8 no-data Idle"},
         {"the program's own pause is none", older, wheel, "open:1000 at:0 start stall:8000 at:0",
-         "rate:2500 rate:651 zero Armed first:0 Scanning"},
+         "rate:2500 rate:651 rate:650? zero Scanning first:0"},
         {"the connection is cut", older, wheel, "open:1000 at:0 start at:0 lose +9000 start",
-         "rate:2500 rate:651 zero Armed first:0 Scanning Lost"},
+         "rate:2500 rate:651 rate:650? zero Scanning first:0 Lost"},
 
         {"by the clock, after the delay", older, timed,
          "open:1000 start +1900 at:- +100 at:- +2500 at:- flow:7500 at:- +100 at:-",
-         "rate:2500 rate:913 Armed first:0 Scanning next:25 next:100 next:101 Idle"},
+         "rate:2500 rate:913 rate:850? Armed first:0 Scanning next:25 next:100 next:101 Idle"},
         {"a moment later they have their own times", older, timed,
          "open:1000 start +2000 at:- flow:2000 +300 held:3",
-         "rate:2500 rate:913 Armed first:0 Scanning next:21 next:22 next:23"},
+         "rate:2500 rate:913 rate:850? Armed first:0 Scanning next:21 next:22 next:23"},
         {"nobody knows those of a long pause", older, timed,
          "open:1000 start +2000 at:- flow:2000 stall:1500 held:15 +100 at:- +100 at:-",
-         "rate:2500 rate:913 Armed first:0 Scanning gap,next:36 next:37"},
+         "rate:2500 rate:913 rate:850? Armed first:0 Scanning gap,next:36 next:37"},
         {"but the scan ends in time", older, timed,
          "open:1000 start +2000 at:- flow:9000 stall:1500 held:15",
-         "rate:2500 rate:913 Armed first:0 Scanning gap,next:105 Idle"},
+         "rate:2500 rate:913 rate:850? Armed first:0 Scanning gap,next:105 Idle"},
         {"nor those that trickle in behind it", older, timed,
          "open:1000 start +2000 at:- flow:2000 stall:1500 held:1 stall:10 held:1 stall:10 held:1 "
          "+100 at:-",
-         "rate:2500 rate:913 Armed first:0 Scanning gap,next:36.2"},
+         "rate:2500 rate:913 rate:850? Armed first:0 Scanning gap,next:36.2"},
         {"by time stamps, in parts of an inch", newer, timedInches,
          "open:1000 start ack at:- +700 at:- flow:9200 +200 at:-",
-         "lift rate:2500 rate:913 rate:850? Starting Armed first:0 Scanning next:0.28 next:4.04 "
-         "Idle"},
+         "lift rate:2500 rate:913 rate:850? Armed first:0 Scanning next:0.28 next:4.04 Idle"},
         {"time stamps that stand still", newer, timed,
          "open:1000 start ack flow:2500 +2500 old +2400 old +100",
-         "lift rate:2500 rate:913 rate:850? Starting Armed Scanning no-data Idle"},
+         "lift rate:2500 rate:913 rate:850? Armed Scanning no-data Idle"},
 
         {"strips count after half a second", strips, wheel, "open flow:3600 ack",
          "rate:2500 Measuring rate:91? measured:100 Idle"},
         {"and need no answer", strips, wheel, "open flow:8500 start flow:100 start",
-         "rate:2500 Measuring rate:91? measured:100 Idle zero Armed"},
+         "rate:2500 Measuring rate:91? measured:100 Idle rate:92? zero Scanning"},
         {"a count that broke off is not kept", strips, timed, "open flow:2000 +2600 start",
          "rate:2500 Measuring Idle Armed"},
-        {"they zero until it reads zero", strips, wheel,
-         "open:1000 at:9 start +100 at:2 +100 at:-1.9 +200 ack at:3",
-         "rate:2500 rate:918 zero Armed zero zero first:-1.9 Scanning next:3"},
         {"a tick ends their start delay", strips, timed,
          "open:1000 start +1900 at:- +100 +300 at:- +500 at:-",
-         "rate:2500 rate:918 Armed Scanning first:0 next:5"},
+         "rate:2500 rate:918 rate:850? Armed Scanning first:0 next:5"},
     };
     for (const auto& [what, rules, setup, script, outcome] : cases)
         EXPECT_EQ(LineScript(rules, setup).Play(script).toStdString(), outcome) << what;
 }
 
 TEST(LineAcquisition, KnowsWhetherTheLastScanHasEndedByItself) {
-    LineScript scan({.NewerHardware = false, .StartIsConfirmed = false},
-                    {.TimeBased = true, .Length = 100});
+    LineScript scan({.NewerHardware = false}, {.TimeBased = true, .Length = 100});
     const QString log = scan.Play("open:100 start flow:11000 how start flow:500 stop how");
-    EXPECT_TRUE(log.contains("Idle by-itself Armed Scanning")) << log.toStdString();
+    EXPECT_TRUE(log.contains("Idle by-itself rate:85? Armed Scanning")) << log.toStdString();
     EXPECT_TRUE(log.endsWith("Idle stopped")) << log.toStdString();
 }
 
@@ -254,7 +228,7 @@ TEST(LineAcquisition, AsksForLessTheMoreOftenItDraws) {
 }
 
 TEST(LineAcquisition, StripsBearSilenceForThreeSecondsWhateverTheStartDelay) {
-    LineScript script({.NewerHardware = false, .StartIsConfirmed = false, .TicksWhileArmed = true},
+    LineScript script({.NewerHardware = false, .TicksWhileArmed = true},
                       {.TimeBased = true, .Length = 100, .StartDelay = 15});
     EXPECT_TRUE(script.Play("open:1000 start flow:16000 +2900").endsWith("Armed Scanning"));
     EXPECT_TRUE(script.Play("+100").endsWith("Scanning no-data Idle"));

@@ -21,9 +21,10 @@ INSTANTIATE_TEST_SUITE_P(, LiveBScanHardware, testing::Values(LiveCase{1}, LiveC
 INSTANTIATE_TEST_SUITE_P(, LiveBScanScreen, testing::Values(LiveCase{2}));
 
 /// Each column up to `end` has a depth that the plate has within `columns` of it, to one sample.
-/// The scan measures to the flank, which comes a little before the peak.
+/// The scan measures to the flank, which comes a little before the peak. It began `start` mm from
+/// the plate's edge.
 void ExpectPlate(BScanData& scan, double unit, double end, double columns = 1,
-                 bool mayHaveGaps = false) {
+                 bool mayHaveGaps = false, double start = 0) {
     const CSpecimen plate;
     const double column = scan.GetStep() * unit;
     const double sample = 50.0 / 399 + 5.92 / 80 / 2; // it is made of whole ticks of 80 MHz
@@ -37,7 +38,7 @@ void ExpectPlate(BScanData& scan, double unit, double end, double columns = 1,
         const double position = scan.IndexToPosition(float(i)) * unit;
         double least = 1e9, greatest = 0;
         for (double part = -columns; part <= columns; part += 0.125) {
-            const double x = position + part * column;
+            const double x = start + position + part * column;
             least = std::min(least, plate.InclusionDepth(x).value_or(plate.Thickness(x)));
             greatest = std::max(greatest, plate.Thickness(x));
         }
@@ -47,7 +48,7 @@ void ExpectPlate(BScanData& scan, double unit, double end, double columns = 1,
         ++filled;
         ASSERT_GE(depth, least - sample) << "at " << position;
         ASSERT_LE(depth, greatest + sample) << "at " << position;
-        inclusionColumns += depth < plate.Thickness(position) - 1;
+        inclusionColumns += depth < plate.Thickness(start + position) - 1;
     }
     EXPECT_GT(filled * column, 10);
     if (!mayHaveGaps) {
@@ -186,42 +187,25 @@ TEST_P(LiveBScanByTime, APauseOfTheProgramMovesNothing) {
     ExpectPlate(Screen->Scan(), 1, 65, 6, GetParam().Generation < 2);
 }
 
-/// On a slow line, the answer to an earlier zero comes when the scan has long been started.
-TEST_P(LiveBScanHardware, HasOnlyPlacesThatCountFromItsOwnZero) {
-    GetActivePulrec().ChangeParamValue(Param::PRF, 20); // the line has no room for many
+/// Also when the instrument hears nothing just then, or only later, and never answers.
+TEST_P(LiveBScanHardware, CountsFromWhereTheProbeStoodAtStart) {
     Open();
-    auto& encoders = Screen->Control<QComboBox>(CBScanDialog::IdEncoder);
-    ASSERT_TRUE(WaitUntil(
-        [&] { return encoders.count() > 0 && IsEnabled(CBScanDialog::IdStartStop); }, Patience));
-    Order("probe 0");
-    ASSERT_TRUE(Instrument.IsHeardOut());
-    const auto hears = [&](int commands) {
-        return WaitUntil([&] { return Instrument.Simulator.Received(4123).size() >= commands; });
-    };
-    Order("forget");
-    Order("slow 100");
-    emit encoders.activated(encoders.currentIndex());
-    ASSERT_TRUE(hears(2)); // which encoder, and that it begins at 0
-    Order("probe 4");
-    ASSERT_TRUE(Instrument.Measures(1));
-    Press(Key::F8);
-    ASSERT_TRUE(hears(3));
-    Order("slow 0");
-    ASSERT_TRUE(Reaches(State::Scanning));
-    ASSERT_TRUE(Instrument.IsHeardOut());
-    const BScanData& scan = Screen->Scan();
-    for (int column = 0; column < scan.GetAScanCount(); ++column)
-        EXPECT_EQ(scan.GetDepth(column) != BScanData::NeverFilled, column == 0) << column;
-}
-
-/// Nor does it lose any when the answer comes long after the zero.
-TEST_P(LiveBScanHardware, LosesNoPlacesByALateAnswerToItsZero) {
-    Open();
-    Order("answer 1000 zero");
-    BeginScan();
-    MoveTo(100, 50); // takes two seconds
-    Press(Key::F8);
-    ExpectPlate(*SaveAndRead(), 1, 100);
+    Order("answer hold");
+    for (const int start : {3, 10})
+        for (const bool isLost : {true, false}) {
+            Order(QString("probe %1").arg(start));
+            ASSERT_TRUE(Instrument.IsHeardOut());
+            if (isLost)
+                Instrument.FallSilent(300);
+            else
+                Order("still 300");
+            Start();
+            QTest::qWait(300);
+            Order(QString("move 50 %1").arg(start + 90));
+            ASSERT_TRUE(HasSeenProbeAt(90)) << start << isLost;
+            Press(Key::F8);
+            ExpectPlate(*SaveAndRead(), 1, 90, 1, false, start);
+        }
 }
 
 TEST_P(LiveBScanHardware, LosesNothingByEncoderWhileTheNetworkStandsStill) {
@@ -555,23 +539,6 @@ TEST_P(LiveBScanScreen, WaitsForNoDataWhenTheConnectionWasLostBehindAFile) {
     EXPECT_EQ(Screen->GetState(), State::Lost);
 }
 
-TEST_P(LiveBScanScreen, WaitsForTheAnswerToStartButNotForEver) {
-    Open();
-    Order("answer hold");
-    Start();
-    EXPECT_EQ(Screen->GetState(), State::Starting);
-    Press(Key::Escape);
-    EXPECT_TRUE(Screen->isVisible());
-    BoxReader boxes;
-    Start();
-    ASSERT_TRUE(WaitUntil([&] { return !boxes.Texts.isEmpty(); }, Patience));
-    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::LostConnectionInScan)});
-    EXPECT_TRUE(IsEnabled(CBScanDialog::IdBack));
-    Order("answer 0"); // the one that it held comes now
-    EXPECT_TRUE(Reaches(State::Idle));
-    EXPECT_TRUE(WaitUntil([&] { return IsEnabled(CBScanDialog::IdStartStop); }, Patience));
-}
-
 TEST_P(LiveBScanScreen, KeepsTheScanUntilTheNextOneHasAnAScan) {
     Open();
     BeginScan();
@@ -579,10 +546,12 @@ TEST_P(LiveBScanScreen, KeepsTheScanUntilTheNextOneHasAnAScan) {
     Press(Key::F8);
     QTest::qWait(int(LatePress / 1ms) + 100);
     Order("silence on");
-    BoxReader boxes;
+    QTest::qWait(100); // records of before may still be under way
     Press(Key::F8);
+    ASSERT_TRUE(WaitUntil([&] { return StatusOf(*Screen) == LangText(Text::NoDataFromInstrument); },
+                          Patience));
     EXPECT_TRUE(Screen->IsUnderWay());
-    ASSERT_TRUE(WaitUntil([&] { return !boxes.Texts.isEmpty(); }, Patience));
+    Press(Key::F8);
     EXPECT_FALSE(Screen->IsUnderWay());
     EXPECT_TRUE(HasUnsavedWork(Screen));
     ExpectPlate(*SaveAndRead(), 1, 60);

@@ -140,21 +140,13 @@ TEST_P(LiveTofdHardware, MeasuresUnseenOnTheWayFromThePulserScreenAndScansLeftAl
     EXPECT_EQ(GetActivePulrec().GetParamInt(Param::TofdMode), 1);
 }
 
-TEST_P(LiveTofdHardware, StartsOnlyByTheConfirmationThatItAskedFor) {
+TEST_P(LiveTofdHardware, CanBeSavedThoughItBeginsJustBelowZero) {
     Open();
-    Order("send 4112");
-    Order("answer hold");
     Order("probe 0");
-    Order("send 8208 000000000000F03F"); // when this has come, no answer is on its way any more
-    ASSERT_TRUE(WaitUntil([&] { return CurrentInstrument().MotorZ == 1; }, Patience));
-    ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CTOFDDlg::IdStartStop); }, Patience));
-    EXPECT_EQ(Screen->GetState(), State::Idle);
+    ASSERT_TRUE(Instrument.IsHeardOut());
+    Instrument.FallSilent(300);
     Start();
-    ASSERT_TRUE(WaitUntil([&] { return Instrument.Simulator.Received(4123).size() == 2; }));
-    EXPECT_EQ(Screen->GetState(), State::Starting);
-    Order("probe -3"); // and a scan that begins just below 0 can be saved
-    Order("answer 0");
-    ASSERT_TRUE(Reaches(State::Scanning));
+    Order("probe -3");
     MoveTo(10);
     Press(Key::F8);
     EXPECT_TRUE(SaveAndRead()->IsFilled(0));

@@ -66,6 +66,7 @@ protected:
     }
     void Start() {
         Instrument.Simulator.Order("probe 0");
+        ASSERT_TRUE(Instrument.IsHeardOut());
         ASSERT_TRUE(WaitUntil(
             [&] { return Screen->FindControl(CLiveLineScreen::IdStartStop)->isEnabled(); },
             Patience));
@@ -167,7 +168,6 @@ TEST(WidePlacement, NewerHardwareRoundsAndMergesAndOlderTruncates) {
 TEST_P(Inspection, EveryBackWallStripShowsThePocketAndSoDoesTheFile) {
     Open();
     Start();
-    ASSERT_TRUE(Instrument.IsHeardOut()); // until then the encoder may be zeroed once more
     const double step = Screen->Inspection().Step * Unit();
     QString order = "record";
     for (int column = 130; column <= 230; ++column)

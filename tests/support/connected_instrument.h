@@ -6,6 +6,8 @@
 #include "simulator/running_simulator.h"
 #include "support/wait_until.h"
 
+#include <QTimer>
+
 #include <gtest/gtest.h>
 
 /// A simulated instrument as Operate leaves it: found, connected and ready, with no screen active.
@@ -47,6 +49,14 @@ struct ConnectedInstrument {
             "send 8208 " +
             QByteArray::fromRawData(reinterpret_cast<const char*>(&sign), sizeof sign).toHex());
         return WaitUntil([&] { return CurrentInstrument().MotorZ == sign; });
+    }
+
+    /// From now on the instrument neither hears nor sends for so long.
+    void FallSilent(int milliseconds) {
+        if (milliseconds == 0)
+            return;
+        Simulator.Order("silence on");
+        QTimer::singleShot(milliseconds, &Connection, [this] { Simulator.Order("silence off"); });
     }
 
     RunningSimulator Simulator;

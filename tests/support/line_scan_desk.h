@@ -71,16 +71,14 @@ public:
         ASSERT_TRUE(WaitUntil([&] { return IsEnabled(LiveScreen::IdStartStop); }, Patience));
         Press(Key::F8);
     }
-    /// Starts at the specimen's edge.
-    void BeginScan() {
+    /// Starts at the specimen's edge, and so many milliseconds before the instrument hears again.
+    void BeginScan(int silence = 0) {
         Order("probe 0");
         m_probe = 0;
         ASSERT_TRUE(Instrument.IsHeardOut()); // else "No data" may stand there, and take the key
+        Instrument.FallSilent(silence);
         Start();
         ASSERT_TRUE(Reaches(State::Scanning));
-        // Until the encoder has been zeroed, the probe has to stand there; and until the screen has
-        // heard of it, the scan has places of before.
-        ASSERT_TRUE(Instrument.IsHeardOut());
     }
     /// In steps, each until the screen has seen the probe there. So no gap is left where a busy
     /// machine is late; but it may fill a whole step with one A-scan.

@@ -94,13 +94,13 @@ struct StripsDesk {
         QCoreApplication::processEvents();
     }
     void Order(const QString& order) { Instrument.Simulator.Order(order); }
-    void BeginScan() {
+    void BeginScan(int silence = 0) {
         Order("probe 0");
         ASSERT_TRUE(Instrument.IsHeardOut()); // else "No data" may stand there, and take the key
         ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLiveLineScreen::IdStartStop); }, Patience));
+        Instrument.FallSilent(silence);
         Press(Key::F8);
         ASSERT_TRUE(Reaches(State::Scanning));
-        ASSERT_TRUE(Instrument.IsHeardOut()); // until then the encoder may be zeroed once more
     }
     /// A record with an A-scan in the middle of each column on the way, however busy the machine.
     void Sweep(int from, int to, int stride = 1, double placeInColumn = 0.5) {

@@ -14,7 +14,7 @@ namespace {
 constexpr int RateWhileMeasuring = 2500;
 /// The part of the measured rate that is asked for.
 constexpr double TimedStartRatio = 0.85;
-constexpr LiveTime StartPatience = 5s, DataPatience = 3s;
+constexpr LiveTime DataPatience = 3s;
 
 float SecondsOf(LiveTime time) {
     return std::chrono::duration<float>(time).count();
@@ -87,15 +87,8 @@ LinePlace LineAcquisition::WhileMeasuring(LiveTime now, const LineRecord& record
 }
 
 void LineAcquisition::OnRateAcknowledged(LiveTime now) {
-    if (m_state == State::Starting) {
-        Arm(now);
-    } else if (m_state == State::Measuring &&
-               m_measurement.GetPhase() == RateMeasurement::Phase::Confirming) {
+    if (m_measurement.GetPhase() == RateMeasurement::Phase::Confirming)
         EndMeasurement(now);
-    } else if (std::exchange(m_unanswered, false)) {
-        m_state = State::Idle;
-        ExpectData(now);
-    }
 }
 
 void LineAcquisition::EndMeasurement(LiveTime now) {
@@ -109,7 +102,7 @@ void LineAcquisition::EndMeasurement(LiveTime now) {
 // --- The scan
 
 bool LineAcquisition::IsAcquiring() const {
-    return m_state == State::Starting || m_state == State::Armed || m_state == State::Scanning;
+    return m_state == State::Armed || m_state == State::Scanning;
 }
 
 void LineAcquisition::Start(LiveTime now) {
@@ -118,28 +111,17 @@ void LineAcquisition::Start(LiveTime now) {
     m_endedByItself = false;
     m_position = m_farthest = 0;
     m_countdown = Setup.StartDelay;
-    if (m_rules.StartIsConfirmed) {
-        m_state = State::Starting;
-        m_deadline = now + StartPatience;
-        const double ratio = Setup.TimeBased ? TimedStartRatio : m_rules.EncoderRatio;
+    m_since = now;
+    m_awaitsFirst = !Setup.TimeBased;
+    m_state = Setup.TimeBased ? State::Armed : State::Scanning;
+    ExpectData(now);
+    if (const double ratio = Setup.TimeBased ? TimedStartRatio : m_rules.EncoderRatio; m_rate > 0)
         m_listener.SendDataRate(RateLimitOf(m_rate * ratio + 0.5), true);
-    } else {
-        Arm(now);
-    }
     if (!Setup.TimeBased)
         m_listener.ZeroEncoder();
 }
 
-void LineAcquisition::Arm(LiveTime now) {
-    m_state = State::Armed;
-    m_since = now;
-    m_awaitsFirst = false;
-    ExpectData(now);
-}
-
 void LineAcquisition::TickWhileArmed(LiveTime now) {
-    if (!Setup.TimeBased)
-        return m_listener.ZeroEncoder();
     m_countdown = Setup.StartDelay - SecondsOf(now - m_since);
     m_awaitsFirst = m_countdown <= 0;
     if (m_awaitsFirst)
@@ -151,8 +133,6 @@ std::chrono::milliseconds LineAcquisition::TickPeriod() const {
 }
 
 void LineAcquisition::Stop() {
-    if (m_state == State::Starting)
-        m_deadline.reset(); // the next record sets one
     if (IsAcquiring())
         m_state = State::Idle;
 }
@@ -163,8 +143,7 @@ void LineAcquisition::End() {
 }
 
 std::optional<float> LineAcquisition::Countdown() const {
-    const bool waits = m_state == State::Starting || m_state == State::Armed;
-    return waits && Setup.TimeBased && m_countdown > 0 ? std::optional(m_countdown) : std::nullopt;
+    return m_state == State::Armed && m_countdown > 0 ? std::optional(m_countdown) : std::nullopt;
 }
 
 LinePlace LineAcquisition::OnRecord(LiveTime now, const LineRecord& record) {
@@ -178,8 +157,6 @@ LinePlace LineAcquisition::OnRecord(LiveTime now, const LineRecord& record) {
         End();
         m_listener.OnTrouble(LineTrouble::NoEncoder);
     }
-    if (m_state == State::Starting)
-        return {};
     // Records whose time stands still bring a scan by time no further than none do.
     if (m_state == State::Idle || !(Setup.TimeBased && m_rules.NewerHardware && clockStands))
         ExpectData(now);
@@ -189,29 +166,11 @@ LinePlace LineAcquisition::OnRecord(LiveTime now, const LineRecord& record) {
 }
 
 LinePlace LineAcquisition::ByEncoder(const LineRecord& record) {
-    const bool armed = m_state == State::Armed, zeroed = std::exchange(m_zeroed, false);
-    const bool atStart = std::abs(record.Encoder) < m_rules.StartWindow;
-    if (!std::isfinite(record.Encoder) || (armed && !atStart))
+    if (!std::isfinite(record.Encoder))
         return {};
-    const bool begins = atStart && (armed || JumpsToZero(record.Encoder, zeroed));
-    if (begins) {
-        m_farthest = 0;
-        m_toldDirection = false; // from places of before
-    }
-    m_state = State::Scanning;
     m_position = record.Encoder / float(MillimetresPerUnit(Setup.Imperial));
     WatchDirection(record.Encoder);
-    return {begins ? LinePlace::First : LinePlace::Next, m_position};
-}
-
-/// A zero that comes into force only now: the places of before count from elsewhere. Far from the
-/// start it may also be a quick hand that comes back, unless the instrument has just said so.
-bool LineAcquisition::JumpsToZero(float millimetres, bool zeroed) const {
-    constexpr float Least = 1; // a probe that rests trembles
-    const float before = m_position * float(MillimetresPerUnit(Setup.Imperial));
-    const float way = std::abs(before - millimetres);
-    return way > std::max(std::abs(millimetres), Least) &&
-           (zeroed || m_farthest < m_rules.StartWindow);
+    return {std::exchange(m_awaitsFirst, false) ? LinePlace::First : LinePlace::Next, m_position};
 }
 
 /// Whoever has been out and comes back over the start knows it.
@@ -277,14 +236,12 @@ void LineAcquisition::OnTick(LiveTime now) {
     if (!m_deadline || now < *m_deadline)
         return;
     m_deadline.reset();
-    if (m_state == State::Measuring && m_rules.ScansWithoutRate) {
+    const bool measured = m_measurement.GetPhase() == RateMeasurement::Phase::Confirming;
+    if (m_state == State::Measuring && (measured || m_rules.ScansWithoutRate)) {
         EndMeasurement(now);
-    } else if (m_state == State::Measuring || m_state == State::Starting) {
-        const bool rateSent = m_state == State::Starting ||
-                              m_measurement.GetPhase() == RateMeasurement::Phase::Confirming;
+    } else if (m_state == State::Measuring) {
         OnConnectionLost();
-        m_unanswered = rateSent;
-        m_listener.OnTrouble(LineTrouble::NoAnswer);
+        m_listener.OnTrouble(LineTrouble::NeverAny);
     } else {
         if (Setup.TimeBased) // else the places tell what is missing
             End();
@@ -296,6 +253,5 @@ void LineAcquisition::OnConnectionLost() {
     End();
     m_measurement.Abandon();
     m_deadline.reset();
-    m_unanswered = false;
     m_state = State::Lost;
 }

@@ -8,23 +8,18 @@
 struct LineRules {
     RatePlan Rate = {};
     bool NewerHardware = true; ///< batches of A-scans with time stamps
-    /// Start sends the rate and waits for the answer.
-    bool StartIsConfirmed = true;
     /// The rate after the measurement is the nearest one, not the next higher one.
     bool NearestRate = false;
     /// The part of the measured rate that a scan by time is given; see RedrawRatio.
     double TimeRatio = 0.85;
-    /// A scan by encoder begins when that is nearer to zero than so many millimetres.
-    float StartWindow = 5;
     /// The part of the measured rate that a scan by encoder is given.
     double EncoderRatio = 0.65;
     bool RateRoundedDown = false; ///< after the measurement
     bool LiftsRateLimit = true;   ///< before it
-    /// A measurement that gets no data or no answer just ends; else the screen is lost.
+    /// A measurement that gets no data just ends; else the screen is lost.
     bool ScansWithoutRate = false;
     /// The ticks end the wait for a scan by time, which then begins with the first A-scan of the
-    /// next record; silence is not borne for longer because of that wait. By encoder each tick
-    /// zeroes it again, until it reads zero.
+    /// next record; silence is not borne for longer because of that wait.
     bool TicksWhileArmed = false;
 };
 /// The more often the picture is drawn, the fewer A-scans can be taken. 0 is no limit.
@@ -45,7 +40,7 @@ struct LineRecord {
     int AScans = 1;
     bool Cut = false;
     bool HasEncoder = false;
-    float Encoder = 0;      ///< millimetres, at the first A-scan
+    float Encoder = 0;      ///< millimetres from where it was zeroed, at the first A-scan
     int64_t TimeStamp = 0;  ///< microseconds, of the last A-scan; newer hardware
     int64_t FirstStamp = 0; ///< of the first one
     int Waiting = 0;        ///< records that have come behind it already; older hardware
@@ -65,7 +60,7 @@ struct LinePlace {
 };
 
 enum class LineTrouble {
-    NoAnswer,  ///< to the rate; the screen cannot scan any more
+    NeverAny,  ///< data to measure the rate by; the screen cannot scan any more
     NoData,    ///< a scan by time has ended; one by encoder goes on when they come again
     NoEncoder, ///< a scan that ran has ended
     WrongWay,  ///< the scan goes on, but all of its way lies before its start
@@ -78,6 +73,7 @@ public:
     virtual ~ILineListener() = default;
     virtual void LiftRateLimit() = 0;
     virtual void SendDataRate(int rate, bool confirm) = 0;
+    /// From here on it counts from the place that it was last heard at.
     virtual void ZeroEncoder() = 0;
     virtual void OnRateMeasured(double ascansPerSecond) = 0;
     virtual void OnTrouble(LineTrouble trouble) = 0;
@@ -91,10 +87,9 @@ public:
     enum class State {
         Measuring,
         Idle,
-        Starting, ///< the instrument has not answered Start yet
-        Armed,    ///< for the start delay to pass, or the encoder to be at zero
+        Armed, ///< for the start delay to pass
         Scanning,
-        Lost, ///< for good, unless the instrument still answers the rate
+        Lost, ///< for good
     };
 
     LineAcquisition(ILineListener& listener, const LineRules& rules)
@@ -116,7 +111,8 @@ public:
 
     LinePlace OnRecord(LiveTime now, const LineRecord& record);
     void OnRateAcknowledged(LiveTime now);
-    void OnEncoderZeroed() { m_zeroed = true; }
+    /// Nobody has heard yet where the one that was chosen is.
+    void OnEncoderChosen() { m_hasEncoder.reset(); }
     /// It finds out what has not come.
     void OnTick(LiveTime now);
     /// From one tick to the next, in this state.
@@ -150,12 +146,10 @@ private:
     void BeginMeasurement(LiveTime now);
     void SendMeasuredRate(bool confirm);
     void EndMeasurement(LiveTime now);
-    void Arm(LiveTime now);
     void TickWhileArmed(LiveTime now);
     void ExpectData(LiveTime now);
     LinePlace WhileMeasuring(LiveTime now, const LineRecord& record);
     LinePlace ByEncoder(const LineRecord& record);
-    bool JumpsToZero(float millimetres, bool zeroed) const;
     void WatchDirection(float millimetres);
     LinePlace ByTime(LiveTime now, const LineRecord& record);
     void BeginByTime(LiveTime now);
@@ -167,16 +161,14 @@ private:
     double m_rate = 0; ///< A-scans a second, as measured
 
     std::optional<LiveTime> m_deadline; ///< for what the state waits for
-    bool m_unanswered = false;          ///< a rate, and that is why the screen was lost
     LiveTime m_lastTick{};
     LiveTime m_since{}; ///< the start delay or the scan began
     bool m_endedByItself = false;
     int64_t m_startStamp = 0, m_lastStamp = 0;
     std::optional<bool> m_hasEncoder;
-    bool m_awaitsFirst = false; ///< a tick has begun the scan, and no record has come since
+    bool m_awaitsFirst = false; ///< the scan has begun, and no record has come since
     StreamClock m_stream;       ///< of older hardware, in a scan by time
     bool m_heldUp = false;      ///< the records since the last place
-    bool m_zeroed = false;      ///< the instrument has said so since the last record
     float m_countdown = 0, m_position = 0;
     float m_farthest = 0; ///< millimetres that an encoder has counted in this scan
     bool m_toldDirection = false;

@@ -4,6 +4,7 @@
 #include "foundation/external_settings.h"
 #include "foundation/language.h"
 #include "foundation/round.h"
+#include "link/encoder_list.h"
 #include "link/instrument_connection.h"
 #include "model/preferences.h"
 #include "platform/station.h"
@@ -15,7 +16,6 @@ LineRules RulesOf(const LiveScanKind& kind) {
     const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current();
     const bool newer = CurrentInstrument().HardwareGeneration >= 2;
     return {.NewerHardware = newer,
-            .StartIsConfirmed = newer || kind.StartIsConfirmedOnOlderHardware,
             .NearestRate = kind.NearestRate,
             .TimeRatio = RedrawRatio(settings ? settings->redrawRefreshRate : 0)};
 }
@@ -115,12 +115,11 @@ intptr_t CLiveLineScreen::OnMessage(const Message& message) {
     case MessageId::RateAcknowledged:
         m_acquisition.OnRateAcknowledged(Now());
         break;
-    case MessageId::EncodersZeroed:
-        m_acquisition.OnEncoderZeroed();
-        break;
     case MessageId::EncoderList:
-        if (!IsAcquiring()) // a new choice would take the scan's zero away
+        if (!IsAcquiring()) { // a new choice would take the scan's zero away
             m_encoder.OnEncoderListChanged();
+            m_acquisition.OnEncoderChosen();
+        }
         EnableControls();
         break;
     case MessageId::Alarm:
@@ -258,7 +257,8 @@ void CLiveLineScreen::SendDataRate(int rate, bool confirm) {
 }
 
 void CLiveLineScreen::ZeroEncoder() {
-    InstrumentLink().SendEncoderAxisMask(1);
+    CEncoderInfo& axis = *EncoderList().GetAxis(0);
+    axis.zeroTicks = axis.ticks;
 }
 
 void CLiveLineScreen::OnRateMeasured(double ascansPerSecond) {
@@ -266,9 +266,9 @@ void CLiveLineScreen::OnRateMeasured(double ascansPerSecond) {
 }
 
 void CLiveLineScreen::OnTrouble(LineTrouble trouble) {
-    if (trouble == LineTrouble::NoAnswer || trouble == LineTrouble::NoData)
+    if (trouble == LineTrouble::NeverAny || trouble == LineTrouble::NoData)
         ForgetAScans();
-    if (trouble == LineTrouble::NoAnswer)
+    if (trouble == LineTrouble::NeverAny)
         TellDeviceNewsSoon(*this, LangText(Text::LostConnectionInScan), MessageIcon::Error);
     else if (trouble == LineTrouble::NoData && GetState() == m_shownState)
         m_services.TellSilence(m_kind.StatusCaption, GetState() == State::Scanning);

@@ -32,7 +32,6 @@ struct LiveScanKind {
     Text FileDescription = {};
     QString Extension, FilePrefix;
     ScanLengthTable Lengths = {};
-    bool StartIsConfirmedOnOlderHardware = false;
     bool NearestRate = false;
     /// A scan that has ended is held until the operator clears it; only then can the next be set
     /// up.

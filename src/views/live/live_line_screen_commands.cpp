@@ -85,7 +85,6 @@ void CLiveLineScreen::OnStartStop() {
         SayOnPicture({});
         m_services.Camera.DiscardRecording();
         SendStartRecord();
-        ZeroEncoder();
         EnableControls();
     } else if (CanStartOrStop() && LacksChosenEncoder()) {
         m_services.ShowStatusMessage(m_kind.StatusCaption, MissingEncoderText(m_encoder.Name()));

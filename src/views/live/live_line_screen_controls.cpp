@@ -31,7 +31,10 @@ void CLiveLineScreen::MakeControls() {
     connect(&m_selection, &ParamSelection::Chosen, this, [this] { setFocus(); });
     connect(&m_encoder, &EncoderChoice::Focused, this,
             [this] { m_selection.Select(ParamSelection::NoControl); });
-    connect(&m_encoder, &QComboBox::activated, this, &CLiveLineScreen::ZeroEncoder);
+    connect(&m_encoder, &QComboBox::activated, this, [this] {
+        m_acquisition.OnEncoderChosen();
+        EnableControls();
+    });
 
     AddControl(new QLabel(LangText(Text::EncoderLabel)), IdEncoderLabel);
     AddControl(&m_encoder, IdEncoder);

@@ -228,10 +228,7 @@ void MotorScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* con
     if (!m_control.OnRecord(m_screen.Now(), heard))
         return;
     for (size_t i = 0; i < scans.size(); ++i) {
-        // Older hardware tells a single encoder's place from its own zero, which is not the scan's.
-        const float single = m_newerHardware && i < record.positions.size()
-                                 ? record.positions[i]
-                                 : EncoderList().GetAxisPosition(0);
+        const float single = record.positions[std::min(i, record.positions.size() - 1)];
         AddAScan(GetAScanPosition(m_positioning, record, i, double(single)), *scans[i]);
     }
 }

@@ -39,10 +39,9 @@ LiveStripKind MultiChannelStrips() {
                                  .RestoresRate = false};
     LineRules rules = RulesOf(screen);
     rules.Rate = {.Settling = 500ms, .Patience = 4s, .AnswerPatience = 5s};
-    rules.StartIsConfirmed = rules.LiftsRateLimit = false;
+    rules.LiftsRateLimit = false;
     rules.RateRoundedDown = rules.ScansWithoutRate = rules.TicksWhileArmed = true;
     rules.EncoderRatio = rules.TimeRatio;
-    rules.StartWindow = 2;
     return {screen, rules, MultiStripFormat, CopyActiveChannels};
 }
 

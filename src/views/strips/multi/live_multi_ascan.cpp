@@ -29,9 +29,7 @@ static LiveStripKind MultiAScanStrips() {
                                  .StillPicture = false,
                                  .OpenEndsCalibration = false};
     LineRules rules = RulesOf(screen);
-    rules.StartIsConfirmed = false;
     rules.TicksWhileArmed = true;
-    rules.StartWindow = 2;
     return {screen, rules, MultiAScanFormat, SetUpViewChannels, true};
 }
 

@@ -33,7 +33,6 @@ static LiveScanKind LiveTofdKind() {
                                    .MaxByEncoder = {8, 200, 400, 800},
                                    .Steps = {1, 2, 5, 10, 20, 50},
                                    .StepsByTime = 4}},
-            .StartIsConfirmedOnOlderHardware = true,
             .NearestRate = true};
 }
 
