@@ -1,7 +1,8 @@
 // The operator who knows the truth. CAREFUL_SEED=7 CAREFUL_STEPS=2000 test_careful gives him other
 // ideas and more time, CAREFUL_WALK="water 8; IEActive 1" a way of yours. He passes over faults
 // whose names begin as one in CAREFUL_PASS="s(A); Gain after" does. Steps whose names begin as one
-// in CAREFUL_LIKES="dgs; view" does, he takes ten times as often.
+// in CAREFUL_LIKES="dgs; view" does, he takes ten times as often. While he scans, his instrument
+// has habits of real ones, which his seed draws, too ("habit", "still", "silence").
 
 #include "careful/bscan_walk.h"
 #include "careful/floor_walk.h"
@@ -41,8 +42,12 @@ bool IsKnown(const Fault& fault) {
            });
 }
 
-std::vector<Habit> HabitsToday(std::span<const Habit> usual) {
+template <class Operator>
+std::vector<Habit> HabitsToday() {
+    const std::span<const Habit> usual = Operator::Habits();
     std::vector<Habit> habits(usual.begin(), usual.end());
+    if constexpr (std::derived_from<Operator, ScanWalk>)
+        habits = ScanWalk::WithRealInstrument(usual);
     for (const QString& name :
          qEnvironmentVariable("CAREFUL_LIKES").split(u';', Qt::SkipEmptyParts))
         for (Habit& habit : habits)
@@ -107,8 +112,8 @@ void LetHimWork(int usualSteps, int usualSeed = 0) {
     const int steps = qEnvironmentVariable("CAREFUL_STEPS", QString::number(usualSteps)).toInt();
     const QString given = qEnvironmentVariable("CAREFUL_WALK");
     const LiveCase& live = testing::TestWithParam<LiveCase>::GetParam();
-    const Walk walk = given.isEmpty() ? RandomWalk(HabitsToday(Operator::Habits()), seed, steps)
-                                      : WalkFrom(given);
+    const Walk walk =
+        given.isEmpty() ? RandomWalk(HabitsToday<Operator>(), seed, steps) : WalkFrom(given);
     for (const Met& met : Go<Operator>(live, walk)) {
         Fault fault = met.What;
         const auto leadsThere = [&](const Walk& shorter) {

@@ -25,7 +25,8 @@ protected:
             m_found = Fault{"the encoder of the scan",
                             QString("it was \"%1\", and is \"%2\"").arg(Name(), shown)};
         m_desk.WayFactor = m_wayFactor;
-        m_desk.BeginScan();
+        WaitForSettings();
+        m_desk.BeginScan(m_silentAtStart);
         m_place = 0;
     }
     /// Over each half millimetre, in as few records as that takes.

@@ -54,7 +54,10 @@ std::vector<Leg> MotorWalk::Move(double way) {
     return legs;
 }
 
+/// In a silence the motor's last word may get lost. Then it tells by standing there for a while.
 void MotorWalk::End() {
+    m_desk.CatchUp();
+    m_desk.Screen->Time += std::chrono::seconds(6);
     EXPECT_TRUE(m_desk.Ends());
     m_scanning = false;
 }

@@ -34,7 +34,7 @@ std::optional<double> ScanSettings::HighestIn(const CSpecimen& plate, double alo
         const double height = view.HeightOf(echo);
         if (echo.Time < gate.From - view.EchoReach() || echo.Time > gate.To + view.EchoReach())
             continue;
-        if (std::abs(height / Threshold - 1) < 0.15 || height > 120)
+        if (std::abs(height - Threshold) < 0.15 * Threshold + view.Noise || height > 120)
             return {}; // it may be left out, or cut off
         if (height < Threshold)
             echo.Level = 0;
@@ -164,9 +164,10 @@ Verdict Judge(const SeenPlace& place, const Recording& recording, const ScanSett
         return wrong("no depth", QString::number(*right.Least));
     const bool behindWater = settings.FollowsSurface && !settings.OnlyGate;
     const double flank = behindWater ? 0 : settings.Shown.PathOf(settings.Shown.EchoReach());
-    const double tolerance =
-        (behindWater ? 1.0 : 1.5) * recording.Sample + 0.05 + recording.HalfWave;
-    const double least = *right.Least - tolerance - (settings.AtFlank ? flank : 0);
+    const double tolerance = (behindWater ? 1.0 : 1.5) * recording.Sample + 0.05 +
+                             recording.HalfWave + settings.Shown.Blur();
+    const double least =
+        *right.Least - tolerance - (settings.AtFlank ? flank : 0) - settings.Shown.Lifted();
     const double most = *right.Most + tolerance;
     const QString range = QString("%1 to %2").arg(*right.Least).arg(*right.Most);
     if (settings.FollowsSurface && *place.Depth > most && *place.Depth < most + flank) {
@@ -183,7 +184,8 @@ Verdict Judge(const SeenPlace& place, const Recording& recording, const ScanSett
                                                right.Taken->Across, place.IsOverCurve);
         const double nearest =
             height ? std::clamp(*place.Height, *height * settings.Kept, *height) : *place.Height;
-        if (std::abs(20 * std::log10(*place.Height / nearest)) > 0.5 + 10 / nearest)
+        const double noise = 10 * (1 + settings.Shown.Noise);
+        if (std::abs(20 * std::log10(*place.Height / nearest)) > 0.5 + noise / nearest)
             return wrong("a false height", QString("%1 %, not %2").arg(*height).arg(*place.Height));
     }
     return {true};

@@ -10,6 +10,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 namespace {
 
@@ -32,6 +33,25 @@ constexpr ScanParam ScanParams[] = {
     {"ProbeDelay", Param::ProbeDelay},
     {"AGain", Param::AGain},
     {"Angle", Param::Angle},
+};
+
+/// One habit of a real instrument, and what it means for echoes.
+struct RealHabit {
+    const char* Order;
+    double Cycles = 1, Noise = 0;
+};
+constexpr RealHabit RealHabits[] = {
+    {"perfect"},
+    {"habit cycles 1.5", 1.5},
+    {"habit cycles 2.5", 2.5},
+    {"habit noise 2", 1, 2},
+    {"habit noise 4", 1, 4},
+    {"habit jitter 0.05"},
+    {"habit twice 5"},
+    {"habit swapped 7"},
+    {"habit clock 300"},
+    {"habit settings 300"},
+    {"answer 1000"},
 };
 
 } // namespace
@@ -68,10 +88,32 @@ ScanSettings SettingsFrom(const std::function<float(Param)>& value, double unit)
     return settings;
 }
 
+std::vector<Habit> ScanWalk::WithRealInstrument(std::span<const Habit> habits) {
+    std::vector<Habit> all(habits.begin(), habits.end());
+    std::vector<double> real(std::size(RealHabits));
+    std::iota(real.begin(), real.end(), 0);
+    all.push_back({"habit", 8, real});
+    all.push_back({"still", 2, {300, 1500}});
+    all.push_back({"silence", 2, {300, 1500}});
+    return all;
+}
+
+void ScanWalk::WaitForSettings() const {
+    WaitUntil([] { return false; }, 350);
+}
+
+ScanSettings ScanWalk::SettingsOf(const CPulrec& channel) const {
+    ScanSettings settings =
+        SettingsFrom([&](Param param) { return channel.GetParamFloat(param); }, m_unit);
+    settings.Shown.Cycles = m_cycles;
+    settings.Shown.Noise = m_noise * std::pow(10, (settings.Shown.Gain - 30) / 20);
+    return settings;
+}
+
 std::span<const Habit> ScanWalk::Habits() {
     static const Habit habits[] = {
         {"water", 14, {0, 8, 10, 13}},
-        {"scan", 8, {}},
+        {"scan", 8, {0, 0, 300}},
         {"move", 30, {10, 20, 40, 60, -15}},
         {"end", 3, {}},
         {"save", 10, {}},
@@ -161,8 +203,7 @@ Finding ScanWalk::SurfaceUnder(const ScanSettings& settings, const Leg& leg) con
 }
 
 bool ScanWalk::LacksSurface() {
-    const ScanSettings settings =
-        SettingsFrom([&](Param param) { return Channels().front()->GetParamFloat(param); }, m_unit);
+    const ScanSettings settings = SettingsOf(*Channels().front());
     return settings.FollowsSurface &&
            SurfaceUnder(settings, {.To = 50, .Water = m_water}).What != Finding::Echo;
 }
@@ -228,6 +269,14 @@ bool ScanWalk::Do(const Step& step) {
         return !scanning && m_saved && (m_opened = Open(m_path));
     if (is("flip"))
         return m_opened && (Flip(), true);
+    if (is("still"))
+        return Order(QString("still %1").arg(step.Value)), true;
+    if (is("silence")) { // he waits until it is over
+        Order(QStringLiteral("silence on"));
+        WaitUntil([] { return false; }, int(step.Value));
+        Order(QStringLiteral("silence off"));
+        return true;
+    }
     if (scanning)
         return false;
     if (is("logic"))
@@ -247,6 +296,15 @@ bool ScanWalk::Do(const Step& step) {
         SetUpForKind();
         return opened;
     }
+    if (is("habit")) {
+        const RealHabit& habit = RealHabits[size_t(step.Value)];
+        Order(QLatin1String(habit.Order));
+        if (const bool perfect = step.Value == 0; perfect || habit.Cycles != 1)
+            m_cycles = habit.Cycles;
+        if (const bool perfect = step.Value == 0; perfect || habit.Noise != 0)
+            m_noise = habit.Noise;
+        return true;
+    }
     if (!is("scan"))
         return Set(step.What, step.Value) || SetOwn(step);
     if (const CPulrec& channel = *Channels().front(); !m_mayViewGate || IsGateViewed(channel, 1))
@@ -254,7 +312,10 @@ bool ScanWalk::Do(const Step& step) {
     for (const CPulrec* channel : Channels())
         if (!UnmetConditions(Needs::SurfaceInAScans, *channel, {}).empty())
             return false; // he is told so before he comes to the scan
+    m_silentAtStart = int(step.Value);
     Begin();
+    if (m_silentAtStart > 0) // until it has seen what he begins with
+        WaitUntil([] { return false; }, m_silentAtStart + 200);
     m_waterAtStart = m_water;
     m_live = Recording{.Kind = m_kind,
                        .Plate = m_plate,
@@ -263,8 +324,7 @@ bool ScanWalk::Do(const Step& step) {
                        .AlwaysAtFlank = m_alwaysAtFlank,
                        .HalfWave = m_halfWave};
     for (const CPulrec* channel : Channels()) {
-        m_live->Settings.push_back(
-            SettingsFrom([&](Param param) { return channel->GetParamFloat(param); }, m_unit));
+        m_live->Settings.push_back(SettingsOf(*channel));
         m_live->Settings.back().AtFlank |= m_alwaysAtFlank;
         m_live->Settings.back().OnlyGate = channel->InGateView();
         if (channel->AGainOn)

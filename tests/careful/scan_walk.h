@@ -16,6 +16,9 @@ ScanSettings SettingsFrom(const std::function<float(Param)>& value, double unit)
 class ScanWalk {
 public:
     static std::span<const Habit> Habits();
+    /// "habit": what real instruments do and perfect ones don't; "still", "silence": ms in which
+    /// nothing comes, and all comes afterwards or is lost.
+    static std::vector<Habit> WithRealInstrument(std::span<const Habit> habits);
 
     virtual ~ScanWalk() = default;
 
@@ -35,10 +38,13 @@ protected:
     bool m_mayViewGate = false; ///< while it records
     double m_halfWave = 0;
     std::vector<double> m_probeOffsets = {0}; ///< of each channel
+    int m_silentAtStart = 0;                  ///< ms from the moment when he presses Start
 
     virtual void Order(const QString& order) = 0;
     virtual std::vector<CPulrec*> Channels() = 0;
     virtual void Begin() = 0;
+    /// What a screen sends when it opens is in force soon.
+    void WaitForSettings() const;
     virtual bool IsScanning() = 0;
     /// From the last place, by so many millimetres. Gives the legs, whose water is filled in.
     virtual std::vector<Leg> Move(double way) = 0;
@@ -74,6 +80,7 @@ private:
     bool Do(const Step& step);
     bool HasPlacedAny(const Recording& scan) const;
     bool Set(const QString& name, double value);
+    ScanSettings SettingsOf(const CPulrec& channel) const;
     bool OpenSettings(int file);
 
     const QString m_kind;
@@ -84,5 +91,6 @@ private:
     QString m_path;
     bool m_opened = false;
     double m_water = 0, m_waterAtStart = 0;
+    double m_cycles = 1, m_noise = 0; ///< of probe and receiver, as View has them at 30 dB
     int m_taken = 0;
 };

@@ -28,7 +28,8 @@ std::vector<CPulrec*> StripsWalk::Channels() {
 
 void StripsWalk::Begin() {
     OpenScreen();
-    m_desk.BeginScan();
+    WaitForSettings();
+    m_desk.BeginScan(m_silentAtStart);
     m_column = 0;
 }
 

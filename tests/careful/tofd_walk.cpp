@@ -1,6 +1,7 @@
 #include "careful/tofd_walk.h"
 
 #include "careful/pulser_hands.h"
+#include "support/box_reader.h"
 
 #include <cmath>
 
@@ -71,9 +72,18 @@ QString TofdWalk::Save() {
 }
 
 bool TofdWalk::Open(const QString& path) {
+    BoxReader boxes;
+    boxes.Button = 1;
     m_opened = std::make_unique<Operated<CTOFDPPDlg>>();
     m_opened->show();
-    return m_opened->Open(path) == ResultCode::Ok;
+    const bool opened = m_opened->Open(path) == ResultCode::Ok;
+    // It is right with the delay of a settings file that was saved behind water.
+    const ScanSettings& set = Saved()->Settings.front();
+    const double wave = set.ProbeDelay + set.Shown.TimeOf(m_baseOfFile / 2);
+    const bool isShown = set.FollowsSurface || (wave > set.Shown.From && wave < set.Shown.To);
+    if (isShown && !boxes.Texts.isEmpty())
+        m_found = Fault{"a question about a TOFD scan", boxes.Texts.join(u' ')};
+    return opened;
 }
 
 /// Only the lateral wave is one.

@@ -21,7 +21,8 @@ Place PlaceOf(double time, double from, double to, double reach) {
 } // namespace
 
 Finding HighestIn(const Gate& gate, const View& view, const std::vector<CSpecimen::Echo>& echoes) {
-    constexpr double Noise = 3, Saturated = 190; // percent
+    constexpr double Saturated = 190; // percent
+    const double noise = 3 + view.Noise;
     const double from = std::max(gate.From, view.From), to = std::min(gate.To, view.To);
     if (to - from < 3 * view.EchoReach())
         return {};
@@ -32,7 +33,7 @@ Finding HighestIn(const Gate& gate, const View& view, const std::vector<CSpecime
         const Place place = PlaceOf(echo.Time, from, to, view.EchoReach());
         if (place == Place::AtEdge)
             edges = std::max(edges, height);
-        if (place != Place::Inside || height < Noise)
+        if (place != Place::Inside || height < noise)
             continue;
         if (height > highest.Height) {
             second = highest.Height;
@@ -47,11 +48,12 @@ Finding HighestIn(const Gate& gate, const View& view, const std::vector<CSpecime
         return apart > 0.001 && apart < 2 * view.EchoReach() &&
                view.HeightOf(echo) > highest.Height / 50;
     });
-    const bool clear = highest.Height > std::max(second, edges) * 1.15 && !blurred &&
-                       highest.Height < Saturated &&
-                       std::abs(highest.Height / gate.Threshold - 1) > 0.15;
+    const bool clear =
+        highest.Height > std::max(second, edges) * 1.15 + 2 * view.Noise && !blurred &&
+        highest.Height < Saturated &&
+        std::abs(highest.Height - gate.Threshold) > 0.15 * gate.Threshold + view.Noise;
     if (highest.What == Finding::Nothing)
-        return edges < Noise ? highest : Finding();
+        return edges < noise ? highest : Finding();
     return clear ? highest : Finding();
 }
 
@@ -59,16 +61,16 @@ Finding FirstIn(const Gate& gate, const View& view, const std::vector<CSpecimen:
     // With so much gain even the noise of the plate reaches the threshold.
     if (const double noise =
             view.HeightOf({.Level = 2 * CSpecimen::Shape().Noise * CSpecimen::BackWallLevel});
-        noise > gate.Threshold * 0.7)
+        noise + view.Noise > gate.Threshold * 0.7)
         return {};
     std::vector<CSpecimen::Echo> ordered = echoes;
     std::ranges::sort(ordered, {}, &CSpecimen::Echo::Time);
     for (const CSpecimen::Echo& echo : ordered) {
         const double height = view.HeightOf(echo);
         const Place place = PlaceOf(echo.Time, gate.From, gate.To, view.EchoReach());
-        if (place == Place::Outside || height < gate.Threshold * 0.7)
+        if (place == Place::Outside || height < gate.Threshold * 0.7 - view.Noise)
             continue;
-        if (place == Place::AtEdge || height < gate.Threshold * 1.3)
+        if (place == Place::AtEdge || height < gate.Threshold * 1.3 + view.Noise)
             return {};
         return {Finding::Echo, echo.Time, height};
     }

@@ -13,13 +13,23 @@ struct View {
     double Velocity = 5920;  ///< m/s, as he has set it
     double PulseWidth = 100; ///< ns
     double Gain = 30;        ///< dB
+    double Cycles = 1;       ///< that an echo rings, between its half heights
+    double Noise = 0;        ///< the strongest, in percent of the screen
 
     double TimeOf(double path) const { return path * 2000 / Velocity; }
     double PathOf(double time) const { return time * Velocity / 2000; }
     /// So far around its peak an echo is seen.
-    double EchoReach() const { return 0.0036 * PulseWidth; }
+    double EchoReach() const { return 0.0036 * PulseWidth * Cycles; }
+    /// By so many millimetres an echo that rings may lie beside its place.
+    double Blur() const { return Cycles > 1 || Noise > 0 ? WaveLength() / 10 : 0; }
+    /// Noise may lift the half wave before the highest one above it.
+    double Lifted() const { return Noise > 0 ? WaveLength() / 4 : 0; }
     /// In percent of the screen.
     double HeightOf(const CSpecimen::Echo& echo) const;
+
+private:
+    /// Of which an echo's path has half, as it goes there and back.
+    double WaveLength() const { return Velocity * PulseWidth * 2e-6; }
 };
 
 struct Gate {

@@ -38,10 +38,10 @@ struct ConnectedInstrument {
     /// Waits until the instrument has done all that it was told, and the program has heard of that
     /// and of a record behind it.
     [[nodiscard]] bool IsHeardOut() {
-        const auto listings = [&] { return Simulator.Received(4104).size(); };
-        const auto before = listings();
-        InstrumentLink().RequestEncoderList();
-        if (!WaitUntil([&] { return listings() > before; }) || !Measures(1))
+        const auto heard = [&] { return Simulator.Received(4115).size(); };
+        const auto before = heard();
+        InstrumentLink().SendCommand4115(); // changes nothing
+        if (!WaitUntil([&] { return heard() > before; }) || !Measures(1))
             return false;
         // The motor's height means nothing to the screens that wait here.
         const double sign = ++m_signs;

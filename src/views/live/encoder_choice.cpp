@@ -30,6 +30,9 @@ void EncoderChoice::SaveSettings(CRegistry& key) const {
 
 void EncoderChoice::RequestEncoderList() {
     clear();
+    // Other screens use other inputs. This zeroes the first one, too; as no scan starts before the
+    // list is here, that can't come in its midst.
+    InstrumentLink().SendEncoderAxisMask(FirstAxis);
     InstrumentLink().RequestEncoderList();
 }
 
