@@ -42,18 +42,29 @@ bool IsKnown(const Fault& fault) {
            });
 }
 
-template <class Operator>
-std::vector<Habit> HabitsToday() {
-    const std::span<const Habit> usual = Operator::Habits();
-    std::vector<Habit> habits(usual.begin(), usual.end());
-    if constexpr (std::derived_from<Operator, ScanWalk>)
-        habits = ScanWalk::WithRealInstrument(usual);
+std::vector<Habit> HabitsToday(std::vector<Habit> habits) {
     for (const QString& name :
          qEnvironmentVariable("CAREFUL_LIKES").split(u';', Qt::SkipEmptyParts))
         for (Habit& habit : habits)
             if (QLatin1String(habit.What).startsWith(name.trimmed()))
                 habit.Weight *= 10;
     return habits;
+}
+
+/// In scans, his instrument has some habits of a real one from the start, and others later.
+template <class Operator>
+Walk WalkOfSeed(uint32_t seed, int steps) {
+    const std::span<const Habit> usual = Operator::Habits();
+    std::vector<Habit> habits(usual.begin(), usual.end());
+    Walk walk;
+    if constexpr (std::derived_from<Operator, ScanWalk>) {
+        const std::vector<Habit> real = ScanWalk::OfRealInstrument();
+        habits.insert(habits.end(), real.begin(), real.end());
+        walk = RandomWalk(real, seed, 3);
+    }
+    const Walk way = RandomWalk(HabitsToday(habits), seed, steps);
+    walk.insert(walk.end(), way.begin(), way.end());
+    return walk;
 }
 
 /// A fault that he met, and the walk up to there.
@@ -112,8 +123,7 @@ void LetHimWork(int usualSteps, int usualSeed = 0) {
     const int steps = qEnvironmentVariable("CAREFUL_STEPS", QString::number(usualSteps)).toInt();
     const QString given = qEnvironmentVariable("CAREFUL_WALK");
     const LiveCase& live = testing::TestWithParam<LiveCase>::GetParam();
-    const Walk walk =
-        given.isEmpty() ? RandomWalk(HabitsToday<Operator>(), seed, steps) : WalkFrom(given);
+    const Walk walk = given.isEmpty() ? WalkOfSeed<Operator>(seed, steps) : WalkFrom(given);
     for (const Met& met : Go<Operator>(live, walk)) {
         Fault fault = met.What;
         const auto leadsThere = [&](const Walk& shorter) {

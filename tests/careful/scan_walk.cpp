@@ -88,14 +88,10 @@ ScanSettings SettingsFrom(const std::function<float(Param)>& value, double unit)
     return settings;
 }
 
-std::vector<Habit> ScanWalk::WithRealInstrument(std::span<const Habit> habits) {
-    std::vector<Habit> all(habits.begin(), habits.end());
+std::vector<Habit> ScanWalk::OfRealInstrument() {
     std::vector<double> real(std::size(RealHabits));
     std::iota(real.begin(), real.end(), 0);
-    all.push_back({"habit", 8, real});
-    all.push_back({"still", 2, {300, 1500}});
-    all.push_back({"silence", 2, {300, 1500}});
-    return all;
+    return {{"habit", 8, real}, {"still", 2, {300, 1500}}, {"silence", 2, {300, 1500}}};
 }
 
 void ScanWalk::WaitForSettings() const {

@@ -18,7 +18,7 @@ public:
     static std::span<const Habit> Habits();
     /// "habit": what real instruments do and perfect ones don't; "still", "silence": ms in which
     /// nothing comes, and all comes afterwards or is lost.
-    static std::vector<Habit> WithRealInstrument(std::span<const Habit> habits);
+    static std::vector<Habit> OfRealInstrument();
 
     virtual ~ScanWalk() = default;
 

@@ -187,6 +187,16 @@ TEST_P(LiveBScanByTime, APauseOfTheProgramMovesNothing) {
     ExpectPlate(Screen->Scan(), 1, 65, 6, GetParam().Generation < 2);
 }
 
+/// Which lifts the probe to the plate's edge when a scan begins.
+TEST_P(LiveBScanHardware, FollowsTheHandThatIsLeftAlone) {
+    Order("pass 25");
+    Open();
+    Start();
+    ASSERT_TRUE(WaitUntil([&] { return HasReached(Screen->Scan(), 70); }, Patience));
+    Press(Key::F8);
+    ExpectPlate(Screen->Scan(), 1, 65, 5);
+}
+
 /// Also when the instrument hears nothing just then, or only later, and never answers.
 TEST_P(LiveBScanHardware, CountsFromWhereTheProbeStoodAtStart) {
     Open();
