@@ -1,6 +1,6 @@
 // Somebody works at a channel at random, thousands of steps in a second. What he has set stays set,
-// whatever he shows, switches, opens and leaves meanwhile, and the instrument has what the screen
-// shows. CHANNEL_WALKS=20000 looks for longer.
+// whatever he shows, switches, opens and leaves meanwhile, the instrument has what the screen
+// shows, and an echo is read where it lies. CHANNEL_WALKS=20000 looks for longer.
 
 #include "foundation/current.h"
 #include "model/channel/channel_fields.h"
@@ -106,7 +106,96 @@ public:
         return Past();
     }
 
+    /// Freezes an A-scan, works at it and at recordings of it, and opens those with an instrument.
+    /// What none of that may change is where the echo lies; nothing while it is read there.
+    std::string MisreadEcho() {
+        CPulrec& live = *m_channel;
+        live.Unfreeze();
+        live.SetExtendedView(false);
+        live.OnInstrumentIEFlags(); // it confirms any view
+        while (live.GetDacMode() == DacMode::Recording)
+            live.StepParamUp(DACMode);
+        const double place = live.GateA.Start + live.GateA.Width / 2;
+        if (!live.GateA.On || live.GateA.Width < 0.05 || place < 0.05 || place > 0.95)
+            return {};
+        KnownEcho echo;
+        if (live.FollowsInterfaceEcho()) {
+            echo.Surface = live.GetParamFloat(IEStart) + 1;
+            live.TrackInterfaceEcho(*echo.Surface +
+                                    (live.InGateView() ? live.GateView.GVIEOffset : 0));
+        }
+        const DisplayWindow window = live.GetDisplayWindow();
+        echo.Time = window.TimeAt(place);
+        echo.Width = 6 * window.Duration() / 400;
+        if (echo.Surface && echo.Time - *echo.Surface < 1) // microsecond: in the surface's own echo
+            return {};
+        ShowEchoes(live, {{place, 0.5}}, live.GetParamFloat(Gain));
+        live.CurrentAScan().Surface = SurfaceEcho{};
+        live.SetFreezeMode(FreezeMode::Frozen);
+
+        std::string wrong;
+        for (int round = 0; round < 5 && wrong.empty(); ++round) {
+            ChangeSomething(live);
+            if (live.Freeze != FreezeMode::Frozen)
+                break;
+            CPulrec recording, instrument(ChannelKind::Live);
+            recording.Recorded = true;
+            Reopen(live, recording);
+            m_way += "recording: ";
+            for (int change = 0; change < 3; ++change)
+                ChangeSomething(recording);
+            Reopen(recording, instrument);
+            for (CPulrec* channel : {&live, &recording, &instrument})
+                wrong += echo.Misread(*channel);
+        }
+        return wrong.empty() ? wrong : wrong + "after " + m_way;
+    }
+
 private:
+    struct KnownEcho {
+        double Time = 0, Width = 0;    ///< microseconds, from the pulse
+        std::optional<double> Surface; ///< likewise, behind water
+
+        std::string Misread(CPulrec& channel) const {
+            if (!IsLinearTrace(channel.GetDisplayMode()))
+                return {};
+            channel.CurrentAScan().Invalidate();
+            channel.EvaluateGates(channel.CurrentAScan());
+            const auto read = [&channel](ReadoutKind kind) {
+                return channel.FormatReadout(channel.CurrentAScan(), kind)
+                    .value_or(Readout())
+                    .Value;
+            };
+            const float depth = read(ReadoutKind::SoundPathA);
+            if (depth < 0 || read(ReadoutKind::HeightA) < 5) // the gate misses it, or the gain does
+                return {};
+            const double velocity = channel.GetParamFloat(USVelocity) / 2000;
+            const double truth =
+                (Time - Surface.value_or(channel.GetParamFloat(ProbeDelay))) * velocity;
+            if (std::abs(depth - truth) < Width * velocity + 0.02)
+                return {};
+            return "it reads " + std::to_string(depth) + " for " + std::to_string(truth) + ' ';
+        }
+    };
+    static void Reopen(const CPulrec& from, CPulrec& to) {
+        FileWriter file;
+        from.WriteRecord(file, {.IncludeDgs = true});
+        FileReader record(file.Bytes());
+        ASSERT_EQ(to.ReadRecord(record, {.ApplyFreeze = true}), ResultCode::Ok);
+    }
+    void ChangeSomething(CPulrec& channel) {
+        const auto& [typed, values] = Typed[Choose(Typed.size())];
+        const Param param = Choose(4) ? typed : Display;
+        if (!channel.At(param).IsEnabled())
+            return;
+        if (param == Display)
+            channel.StepParamUp(param);
+        else
+            channel.ChangeParamValue(param, values[Choose(values.size())]);
+        m_way += channel.At(param).Key().toStdString() + ' ' +
+                 channel.At(param).FormatValue().toStdString() + "; ";
+    }
+
     std::string Past() {
         const auto told = m_instrument.Values;
         const std::tuple curves(m_instrument.DacTable, m_instrument.GainZoneA,
@@ -458,6 +547,15 @@ TEST(ChannelWalks, EndInTheSetUpThatARestartMakesOfWhatWasSet) {
             first = "seed " + std::to_string(seed) + ": " + left;
     }
     EXPECT_EQ(differing, 0) << "of " << walks << " walks, as " << first;
+}
+
+TEST(ChannelWalks, ReadAnEchoWhereItLiesHoweverItsRecordingIsUsed) {
+    const int walks = std::max(qEnvironmentVariableIntValue("CHANNEL_WALKS"), 300);
+    for (int seed = 0; seed < walks; ++seed) {
+        ChannelWalk walk{unsigned(seed)};
+        walk.Walk(seed % 20);
+        ASSERT_EQ(walk.MisreadEcho(), "") << "seed " << seed;
+    }
 }
 
 } // namespace
