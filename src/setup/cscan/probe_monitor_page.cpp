@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "foundation/round.h"
 #include "link/instrument_link.h"
+#include "ui/picture_id.h"
 
 CDLG_ProbeLocationMonitor::CDLG_ProbeLocationMonitor()
     : CSetupPage(LangText(Text::ProbeLocationMonitor), {331, 293}) {

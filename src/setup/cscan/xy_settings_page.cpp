@@ -7,6 +7,7 @@
 #include "model/channel/pulrec.h"
 #include "setup/cscan/page_params.h"
 #include "ui/param_control.h"
+#include "ui/picture_id.h"
 #include "ui/theme.h"
 
 #include <QLabel>

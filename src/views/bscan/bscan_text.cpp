@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
 #include "foundation/value_texts.h"
+#include "report/report_writer.h"
 #include "views/bscan/bscan_data.h"
 #include "views/scan/search_texts.h"
 
