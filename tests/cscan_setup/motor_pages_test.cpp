@@ -410,9 +410,10 @@ TEST_P(MotorPages, AnEncoderThatIsPluggedInOrOutMovesNoOtherOne) {
     const auto shows = [](const QString& inputs) {
         return WaitUntil(
             [&] {
-                return List(Strategy::XInput).currentText() +
-                           List(Strategy::YInput).currentText() ==
-                       inputs;
+                return List(Strategy::XList).count() > 0 && // Next needs the encoders, too
+                       List(Strategy::XInput).currentText() +
+                               List(Strategy::YInput).currentText() ==
+                           inputs;
             },
             30'000);
     };
