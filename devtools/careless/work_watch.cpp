@@ -36,13 +36,15 @@ QString WorkWatch::FindLoss() {
         return QFileInfo(fileOf(work.Window)).lastModified() >= work.Since;
     };
     QString lost;
-    const auto before = std::exchange(m_unsaved, {});
+    auto before = std::exchange(m_unsaved, {});
     for (const auto& [window, work] : before) {
         const bool isThere = work.Window && (IsBlocked(window) || HasUnsavedWork(window) ||
                                              fileOf(window) == work.File || isSaved(work));
         if (!isThere && !m_agreed.contains(window))
             lost = QStringLiteral("%1 %2 is gone, and was not saved").arg(work.Name, work.File);
     }
+    // A new window may lie where one was that is gone.
+    std::erase_if(before, [](const auto& known) { return !known.second.Window; });
     std::erase_if(m_agreed, [](const QWidget* window) {
         return !QApplication::topLevelWidgets().contains(window) || !HasUnsavedWork(window);
     });
