@@ -310,8 +310,7 @@ bool ScanWalk::Do(const Step& step) {
             return false; // he is told so before he comes to the scan
     m_silentAtStart = int(step.Value);
     Begin();
-    if (m_silentAtStart > 0) // until it has seen what he begins with
-        WaitUntil([] { return false; }, m_silentAtStart + 200);
+    WaitUntil([] { return false; }, m_silentAtStart + 200); // it has seen what he begins with
     m_waterAtStart = m_water;
     m_live = Recording{.Kind = m_kind,
                        .Plate = m_plate,
