@@ -186,6 +186,7 @@ std::unique_ptr<StripInspection> Record(const StripSample& sample) {
         strip.FitWindow();
         strip.UpdateBaseSegment();
         strip.Settings().Recorded = true;
+        strip.Settings().Settle();
     }
     scan->KeepAsLoadedSettings();
     return scan;

@@ -7,7 +7,6 @@ void WriteSettings(FileWriter& file, const CPulrec& settings) {
     bare.CopyFrom(settings);
     bare.LeaveFreeze();
     bare.CurrentAScan().Reset();
-    bare.Settle(); // whoever has made it may not have
     bare.APC = bare.Spectrum.FFTAPC = 0;
     for (int i = 0; i < ParamCount; ++i) {
         bare.At(Param(i)).Enable(true);

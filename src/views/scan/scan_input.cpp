@@ -8,6 +8,7 @@ static void TakeSettings(CPulrec& settings, const CPulrec& channel, void (*adapt
     settings.Recorded = true;
     adapt(settings);
     settings.LeaveFreeze();
+    settings.Settle();
     settings.ApplyParamChanges();
 }
 

@@ -29,6 +29,7 @@ GainUnderLevel PrepareForEditing(CPulrec& settings, const CPulrec& recorded, CAS
         params.Fixed = PP_NO_STANDARD_LEVEL;
         shown.SetProcParams(params);
     }
+    settings.Settle();
     shown.Invalidate();
     settings.SetCurrentAScan(shown);
     gain.Shown = settings.GetParamFloat(Param::Gain);
