@@ -138,7 +138,6 @@ public:
         m_keepAlive.stop();
         m_lineCheck.stop();
         m_socket.reset();
-        thread()->quit();
     }
 
 private:
@@ -290,12 +289,15 @@ CTCPSocket::CTCPSocket(ISocketOwner& owner, const Options& options)
     m_thread.setObjectName("instrument link");
     m_worker->moveToThread(&m_thread);
     connect(&m_thread, &QThread::started, m_worker, &Worker::Start);
+    connect(&m_thread, &QThread::finished, m_worker, &Worker::Stop);
     connect(&m_thread, &QThread::finished, m_worker, &QObject::deleteLater);
     m_thread.start();
 }
 
 CTCPSocket::~CTCPSocket() {
-    QMetaObject::invokeMethod(m_worker, &Worker::Stop, Qt::QueuedConnection);
+    // Nothing is posted to the worker here: the thread could take that and end before posting has
+    // woken it, and what was woken would be gone.
+    m_thread.quit();
     m_thread.wait();
 }
 
