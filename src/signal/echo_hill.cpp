@@ -26,7 +26,7 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
         if (trace.Height(i) > 0.98 * highest)
             lastTop = i;
     }
-    const bool showsRise = m_crest > from;
+    const bool showsRise = trace.Height(from) < 0.8 * highest; // else it began at its crest
     const int middle = (m_crest + lastTop) / 2;
     m_crest = std::max(trace.Highest(middle - m_halfWave / 2, middle + m_halfWave / 2), from);
     // What begins with its crest has risen as fast as it falls.
@@ -48,8 +48,19 @@ void EchoHill::Heights(const Crests& trace, int from, std::span<float> heights) 
     }
 }
 
+double EchoHill::HighestAside(const Crests& trace, int distance) const {
+    const int aside = (m_halfWave + 1) / 2;
+    double highest = 0;
+    for (int i = distance - aside; i <= distance + aside; ++i)
+        for (const int sample : {m_crest - i, m_crest + i})
+            if (sample >= m_from && sample <= m_end)
+                highest = std::max(highest, trace.Height(sample));
+    return highest / trace.Height(m_crest);
+}
+
 double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     constexpr double ClearlyMore = 1.05;
+    constexpr double Little = 0.2; // of a crest: noise, or the very first of a rise
     const int crest = m_crest - m_from;
     const int aside =
         std::max({(m_end - m_from) / 2, m_halfWave * 3 / 2, SmoothedOver(m_halfWave)}) + 1;
@@ -69,26 +80,31 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
         }
         return own > 0 ? common / std::sqrt(own) : 0;
     };
+    // Where no half waves are to be seen, there is a dip between two echoes.
+    const bool isCoarse = m_halfWave < 2;
+    // Whether what the gate has found is too high for the rise to that crest: an echo of its own.
+    const auto isOwnEcho = [&](int top) {
+        const int highest = trace.Highest(top - 1, top + 1);
+        double rise = 1.1;
+        if (isCoarse)
+            rise = std::min(HighestAside(trace, highest - sample) + 0.3, rise);
+        return highest > sample && trace.Height(sample) > rise * trace.Height(highest);
+    };
     // In doubt it is the earlier one: a wall that reads too thin is the safe error.
+    double lowest = INFINITY; // between what the gate has found and the crest in question
     double best = 0, found = sample - crest;
     double before = likeness(first - 1), here = likeness(first);
-    double lowest = INFINITY; // between what the gate has found and the crest in question
     for (int place = first; place <= last && place + crest <= trace.Last(); ++place) {
         const int top = place + crest;
-        const double height = trace.Height(top), atGate = trace.Height(sample);
-        // The gate has found something so high, before this one begins: an echo of its own.
-        if (!isCrest && top - m_rise + m_halfWave / 2 > sample && atGate > height / 5)
+        const bool hasBegun = isCrest || top - m_rise + m_halfWave / 2 <= sample;
+        if (!hasBegun && trace.Height(sample) > Little * trace.Height(top))
             break;
-        // So it has where a dip lies between them that samples as long as half waves can show.
-        if (m_halfWave < 2 && lowest < 0.6 * std::min(atGate, height))
+        if (isCoarse && lowest < 0.6 * std::min(trace.Height(sample), trace.Height(top)))
             break;
         if (top > sample)
-            lowest = std::min(lowest, height);
-        // And what is lower than that can't be its crest.
-        const bool isLower =
-            top > sample && trace.Height(trace.Highest(top - 1, top + 1)) < 0.9 * atGate;
+            lowest = std::min(lowest, trace.Height(top));
         const double next = likeness(place + 1), bend = before - 2 * here + next;
-        if (!isLower && here >= before && here >= next && here > ClearlyMore * best) {
+        if (here >= before && here >= next && here > ClearlyMore * best && !isOwnEcho(top)) {
             best = here;
             found = place + (bend < 0 ? (before - next) / (2 * bend) : 0);
         }

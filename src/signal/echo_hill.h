@@ -21,6 +21,9 @@ public:
     int HalfWave() const { return m_halfWave; }
 
 private:
+    /// How high it is so many samples before its crest or behind it, as a part of the crest. It
+    /// rises at most as long as it falls, and other half waves lie otherwise between the samples.
+    double HighestAside(const Crests& trace, int distance) const;
     void Heights(const Crests& trace, int from, std::span<float> heights) const;
 
     int m_from, m_crest;

@@ -15,14 +15,16 @@ struct Probe {
     int Generation;
     MeasuringMode Mode;
     Habits With;
+    double Range = 50; ///< mm
 };
 
-constexpr double Wall = 12, Range = 50; // mm
+constexpr double Wall = 12; // mm
 constexpr double SteelPerMicrosecond = 5.92 / 2;
 
-/// A tenth of a wavelength, and a sample.
-double Right(double frequency) {
-    return 5.92 / frequency / 10 + Range / 400;
+/// A tenth of a wavelength, and a sample. At 10 MHz a half wave lasts four ticks of the clock:
+/// which one is the highest is not always seen.
+double Right(double frequency, double range) {
+    return 5.92 / frequency / (frequency < 10 ? 10 : 4) + range / 400;
 }
 
 /// Older hardware begins its traces at the surface's first highest sample, newer at its flank.
@@ -43,7 +45,7 @@ CAScan Record(const Probe& probe, double water, double wall, uint64_t shot,
             : std::ranges::find_if(gate.Maximum, [&](int32_t sample) {
                   return height(sample) > 0.25 * CSpecimen::BackWallLevel; // 20 % of the screen
               });
-    PulseSettings pulse{.Range = Range, .With = probe.With};
+    PulseSettings pulse{.Range = probe.Range, .With = probe.With};
     pulse.Delay = double(start - gate.Maximum.begin()) / 80;
     const RawTraces raw = Receive(echoes, reception, pulse);
     CAScan scan(pulse.SampleCount);
@@ -67,7 +69,7 @@ void SetUpFor(CPulrec& channel, const Probe& probe) {
     const float start = float(std::min(3 + 4 * probe.With.Cycles / probe.Frequency, 7.5));
     for (const auto& [param, value] : {std::pair{Param::USVelocity, 5920.0F},
                                        {Param::Gain, 30},
-                                       {Param::Range, float(Range)},
+                                       {Param::Range, float(probe.Range)},
                                        {Param::IEActive, 1},
                                        {Param::aSwitch, 1},
                                        {Param::aStart, start},
@@ -84,14 +86,15 @@ Count Measure(const Probe& probe) {
     std::mt19937 random(1);
     std::uniform_real_distribution<> some(0, 0.2);
     Count count;
+    const double right = Right(probe.Frequency, probe.Range);
     for (uint64_t shot = 0; shot < 10; ++shot) {
         const double wall = Wall + some(random);
         CAScan scan = Record(probe, 2 + some(random), wall, shot);
         channel.EvaluateGates(scan);
         const double error = EchoPath(channel)(scan) - wall;
         ++count.Readings;
-        count.False += std::abs(error) > Right(probe.Frequency);
-        count.TooThick += error > Right(probe.Frequency);
+        count.False += std::abs(error) > right;
+        count.TooThick += error > right;
     }
     return count;
 }
@@ -110,13 +113,15 @@ TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
                         for (const double frequency : {2.0, 5.0, 10.0})
                             for (const MeasuringMode mode :
                                  {MeasuringMode::Flank, MeasuringMode::Peak})
-                                all += Measure({frequency,
-                                                generation,
-                                                mode,
-                                                {.Cycles = cycles,
-                                                 .Ringing = ringing,
-                                                 .Noise = noise,
-                                                 .Clipping = clipping}});
+                                for (const double range : {25, 50, 100})
+                                    all += Measure({frequency,
+                                                    generation,
+                                                    mode,
+                                                    {.Cycles = cycles,
+                                                     .Ringing = ringing,
+                                                     .Noise = noise,
+                                                     .Clipping = clipping},
+                                                    range});
                     const bool isClean = noise == 0 && ringing == 0;
                     EXPECT_LE(all.False, isClean ? 0 : all.Readings / 20);
                     EXPECT_LE(all.TooThick, isClean ? 0 : all.Readings / 30);
@@ -166,6 +171,7 @@ TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
             desk.BeginScan();
             desk.MoveTo(End);
             desk.Press(InstrumentKey::F8);
+            const double right = Right(5, channel.GetParamFloat(Param::Range));
             const auto expectTrue = [&](const BScanData& scan) {
                 const CSpecimen plate;
                 int flawed = 0;
@@ -177,7 +183,7 @@ TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
                     // In doubt, an echo in noise is taken for half a cycle thinner.
                     const double halfCycle = 5.92 / 4 / 5;
                     const auto lies = [&](double real) {
-                        return depth < real + Right(5) && depth > real - Right(5) - halfCycle;
+                        return depth < real + right && depth > real - right - halfCycle;
                     };
                     EXPECT_TRUE(lies(Wall) || lies(flaw)) << depth << " at " << x;
                     flawed += depth < Wall - 1;
