@@ -269,7 +269,7 @@ TEST(StripDefects, RunsAtOnePlaceAreOneDefect) {
                        200, 0.5F);
     EXPECT_THAT(DefectTexts(inspection->DetectDefects()),
                 ElementsAre("1: -8--4 in 1", "2: 50-60 in 3", "3: 100-150 in 1",
-                            "4: 100-152.5 in 2", "5: 180-189.5 in 1"));
+                            "4: 100-152.5 in 2", "5: 180-190 in 1"));
     inspection->Strips[0].Hidden = true;
     EXPECT_THAT(DefectTexts(inspection->DetectDefects()),
                 ElementsAre("1: 51.5-62 in 2", "2: 100-152.5 in 2"));

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 
-/// A run that lasts to the end of the strip ends where its last column begins.
 static void FindEchoRuns(const Strip& strip, std::vector<CDefectRecord>& runs) {
     const std::vector<ColumnResult> results = strip.EvaluateAllSamples();
     const auto find = [&](int from, bool echo) {
@@ -16,7 +15,7 @@ static void FindEchoRuns(const Strip& strip, std::vector<CDefectRecord>& runs) {
     for (int first = find(0, true); first < strip.Count();) {
         const int end = find(first, false);
         runs.push_back({.Start = strip.PositionOf(first),
-                        .End = strip.PositionOf(std::min(end, strip.Count() - 1)),
+                        .End = strip.PositionOf(end),
                         .ChannelMask = strip.ChannelBit()});
         first = find(end, true);
     }
