@@ -113,10 +113,7 @@ TEST_P(PassedOver, EveryFlawIsInItsColumn) {
         desk.Press(InstrumentKey::F8);
 
         const Strip& strip = desk.StripAt(kind.Strip);
-        const double step = desk.Screen->Inspection().Step;
-        // Wide A-scans of newer hardware go to the nearest column.
-        const bool toNearest = desk.Screen->Inspection().Wide && generation > 1;
-        const double reach = FlawWidth / 2 + (toNearest ? step : step / 2);
+        const double reach = (FlawWidth + desk.Screen->Inspection().Step) / 2;
         const std::vector<ColumnResult> results = strip.EvaluateAllSamples();
         std::vector<double> found;
         std::ranges::copy_if(Flaws, std::back_inserter(found), [&](double flaw) {

@@ -131,10 +131,10 @@ INSTANTIATE_TEST_SUITE_P(Plate, NewerInspection,
                          testing::Combine(testing::Values(2), testing::Bool()));
 INSTANTIATE_TEST_SUITE_P(Plate, OneInspection, testing::Values(std::tuple(2, false)));
 
-TEST(WidePlacement, NewerHardwareRoundsAndMergesAndOlderTruncates) {
+TEST(WidePlacement, AScansOfOneColumnMergeInOneRecordOrInMany) {
     using testing::ElementsAre;
     const AppHouse house;
-    StripPlacement scan{.Step = 2, .Columns = 9, .Ahead = 1};
+    const StripPlacement scan{.Step = 2, .Columns = 9};
     const float positions[] = {-0.9F, 5, 7.1F, 6.9F, NAN, 9, 18.5F, -3, 300};
     std::vector<CAScan> scans;
     std::vector<PlacedAScan> placed;
@@ -142,27 +142,20 @@ TEST(WidePlacement, NewerHardwareRoundsAndMergesAndOlderTruncates) {
     for (const float position : positions)
         placed.push_back({&scans.emplace_back(WideAScanWith(int(placed.size()), 9)), 0, position});
 
-    StripColumns newer(false, scan.Columns);
-    EXPECT_EQ(CMAInspProcessor(GetActivePulrec()).AddAScans(newer, scan, placed),
-              (ColumnRange{0, 9}));
-    EXPECT_THAT(EchoesIn(newer.Traces(0)), ElementsAre(0));
-    EXPECT_THAT(EchoesIn(newer.Traces(3)), ElementsAre(1, 3));
-    EXPECT_THAT(EchoesIn(newer.Traces(4)), ElementsAre(2));
-    EXPECT_THAT(EchoesIn(newer.Traces(5)), ElementsAre(5));
-    EXPECT_THAT(EchoesIn(newer.Traces(8)), ElementsAre(6));
-    EXPECT_EQ(newer.State(7), ColumnState::GapCopy);
-    // A probe that runs on beyond either end would put what it meets there in the wrong place.
-    EXPECT_EQ(CMAInspProcessor(GetActivePulrec()).AddAScans(newer, scan, std::span(placed).last(2)),
-              ColumnRange());
-
-    StripColumns older(false, scan.Columns);
-    scan.Ahead = 0;
-    for (const size_t i : {1U, 2U, 3U, 5U, 6U, 8U}) // records of one A-scan
-        CMAInspProcessor(GetActivePulrec()).AddAScans(older, scan, {&placed[i], 1});
-    EXPECT_THAT(EchoesIn(older.Traces(2)), ElementsAre(1));
-    EXPECT_THAT(EchoesIn(older.Traces(3)), ElementsAre(2, 3));
-    EXPECT_THAT(EchoesIn(older.Traces(4)), ElementsAre(5));
-    EXPECT_THAT(EchoesIn(older.Traces(8)), ElementsAre(6));
+    for (const size_t inOneRecord : {placed.size(), size_t(1)}) {
+        SCOPED_TRACE(inOneRecord);
+        StripColumns columns(false, scan.Columns);
+        const CMAInspProcessor processor(GetActivePulrec());
+        for (size_t first = 0; first < placed.size(); first += inOneRecord)
+            processor.AddAScans(columns, scan, std::span(placed).subspan(first, inOneRecord));
+        EXPECT_THAT(EchoesIn(columns.Traces(2)), ElementsAre(1));
+        EXPECT_THAT(EchoesIn(columns.Traces(3)), ElementsAre(2, 3));
+        EXPECT_THAT(EchoesIn(columns.Traces(4)), ElementsAre(5));
+        EXPECT_THAT(EchoesIn(columns.Traces(8)), ElementsAre(6));
+        EXPECT_EQ(columns.State(7), ColumnState::GapCopy);
+        // A probe that runs on beyond either end would put what it meets there in the wrong place.
+        EXPECT_EQ(processor.AddAScans(columns, scan, std::span(placed).last(2)), ColumnRange());
+    }
 }
 
 TEST_P(Inspection, EveryBackWallStripShowsThePocketAndSoDoesTheFile) {

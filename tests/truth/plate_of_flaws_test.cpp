@@ -60,14 +60,13 @@ std::vector<FlawExtent> ExtentsOf(const DefectMap& defects) {
     return found;
 }
 
-/// A defect begins and ends with a column. Wide A-scans of newer hardware go to the nearest one.
-void ExpectAllFlaws(const char* source, const std::vector<FlawExtent>& seen, double step,
-                    double reach) {
+/// A defect begins and ends with a column.
+void ExpectAllFlaws(const char* source, const std::vector<FlawExtent>& seen, double step) {
     SCOPED_TRACE(testing::Message() << source << " " << testing::PrintToString(seen));
     ASSERT_EQ(seen.size(), std::size(Flaws));
     for (size_t i = 0; i < seen.size(); ++i) {
-        EXPECT_NEAR(seen[i].From, Flaws[i].From - step / 2, reach + 0.6);
-        EXPECT_NEAR(seen[i].To, Flaws[i].To + step / 2, reach + 0.6);
+        EXPECT_NEAR(seen[i].From, Flaws[i].From - step / 2, step / 2 + 0.6);
+        EXPECT_NEAR(seen[i].To, Flaws[i].To + step / 2, step / 2 + 0.6);
     }
 }
 
@@ -79,10 +78,8 @@ void ExpectAllFlawsIn(const QString& path, int strip, StripsDesk& desk) {
     for (int i = 0; i < std::ssize(inspection.Strips); ++i)
         inspection.Strips[size_t(i)].Hidden = i != strip;
     const double step = inspection.Step;
-    const bool toNearest = inspection.Wide && desk.Case.Generation > 1;
-    const double reach = toNearest ? step : step / 2;
     screen.Choose(CmdAutoDetect);
-    ExpectAllFlaws("list", ExtentsOf(inspection.Defects), step, reach);
+    ExpectAllFlaws("list", ExtentsOf(inspection.Defects), step);
 
     const QString table = desk.Folder.filePath("flaws.txt");
     DialogScript script;
@@ -96,19 +93,18 @@ void ExpectAllFlawsIn(const QString& path, int strip, StripsDesk& desk) {
     ExpectAllFlaws("table",
                    ExtentsIn(QString::fromUtf8(FileReader::LoadBytes(table)),
                              "\\n\\d+ +([\\d.]+) +([\\d.]+) "),
-                   step, reach);
+                   step);
     QFile::remove(table);
 
     CPrinter report;
     WriteStripReport(inspection, {}, report);
-    ExpectAllFlaws("report",
-                   ExtentsIn(Printed(report).Text, "StartX = ([\\d.]+)[^=]*EndX = ([\\d.]+)"), step,
-                   reach);
+    ExpectAllFlaws(
+        "report", ExtentsIn(Printed(report).Text, "StartX = ([\\d.]+)[^=]*EndX = ([\\d.]+)"), step);
 
     const QString saved = desk.Folder.filePath("again");
     screen.Save(saved);
     ASSERT_EQ(again.Open(saved), ResultCode::Ok);
-    ExpectAllFlaws("file", ExtentsOf(again.Inspection()->Defects), step, reach);
+    ExpectAllFlaws("file", ExtentsOf(again.Inspection()->Defects), step);
 }
 
 template <class Live, class Recorded>

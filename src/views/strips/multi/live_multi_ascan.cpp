@@ -88,8 +88,7 @@ void CDLG_MAInsp::OpenChannels() {
 
 void CDLG_MAInsp::SendStartRecord() {
     CDLG_MultiStrip::SendStartRecord();
-    Inspection().Wide->CopyFrom(GetActivePulrec());                   // an alarm resets its pulser
-    m_placement.Ahead = IsNewerHardware() ? m_placement.Step / 2 : 0; // to the nearest column
+    Inspection().Wide->CopyFrom(GetActivePulrec()); // an alarm resets its pulser
 }
 
 /// A scan that begins just after the switch to wide A-scans may begin with some of the length
