@@ -278,6 +278,8 @@ private:
     }
 
     bool IsThere() {
+        if (m_name->text().trimmed().isEmpty())
+            return false;
         if (QFileInfo::exists(ChosenPath()))
             return true;
         TellFailure(this, LangText(Text::FileNotOpened), ChosenPath(), ResultCode::FileMissing);

@@ -230,7 +230,7 @@ TEST_F(FileDialogs, F11ConfirmsAndAMissingFileIsToldInOurOwnBox) {
         ASSERT_TRUE(dialog);
         EXPECT_TRUE(dialog->findChild<QTreeView*>()->isColumnHidden(2)) << "types are unknown";
         auto* edit = dialog->findChild<QLineEdit*>();
-        for (const char* name : {"gone.lbsi", "BS000001.lbsi"}) {
+        for (const char* name : {"", " ", "gone.lbsi", "BS000001.lbsi"}) {
             edit->setText(name);
             QTest::keyClick(edit, Qt::Key_F11);
         }
