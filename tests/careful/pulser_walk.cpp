@@ -265,6 +265,8 @@ bool PulserWalk::GoToDacMode(DacMode mode) {
     for (int step = 0; step < 5 && Channel().GetDacMode() != mode; ++step)
         if (CParamControl* control = m_hands->Find(Param::DACMode))
             control->OnStepUp(), PulserOperator::Settle();
+    if (m_channel.Known.Lock) // on the way lies the locked curve, which brings its gain back
+        m_channel.Note(Param::Gain);
     return Channel().GetDacMode() == mode;
 }
 

@@ -476,6 +476,8 @@ private:
              m_channel->SetUseThickness(Choose(2));
              m_channel->Curves.DacThreshold = -float(Choose(3));
              m_channel->Curves.DACLock = Choose(2);
+             m_channel->Curves.DACLockOriginalGain = m_channel->GetParamFloat(Gain);
+             m_channel->Curves.DACLockOffsetGain = 0;
          }},
         {"drags a gate", [this] { DragGate(); }},
         {"A-scan", [this] { m_channel->FollowsInterfaceEcho() ? void() : SeeEcho(); }},
@@ -488,7 +490,14 @@ private:
          }},
         {"freeze", [this] { m_channel->SetFreezeMode(FreezeMode(Choose(3))); }},
         {"extended view", [this] { m_channel->SetExtendedView(Choose(2)); }},
-        {"DAC mode", [this] { IsDgs() ? void() : m_channel->StepParamUp(DACMode); }},
+        {"DAC mode",
+         [this] {
+             if (IsDgs())
+                 return;
+             m_channel->StepParamUp(DACMode);
+             if (m_channel->Curves.DACLock && m_channel->GetDacMode() == DacMode::Recording)
+                 m_set[Gain] = m_channel->GetParamFloat(Gain); // the locked curve's is back
+         }},
         {"diagram", [this] { UseDiagram(); }},
         {"file", [this] { UseFile(); }},
         {"another set-up",

@@ -194,22 +194,22 @@ TEST_F(Dac, ALockedCurveReadsTheSameAfterOpening) {
     }
 }
 
-TEST_F(Dac, ALockedCurveAndTheGainStayWhateverModeIsPassed) {
+TEST_F(Dac, ALockedCurveIsBackWithItsGainWhateverModeIsPassed) {
     RecordCurve();
     channel.Curves.DACLock = true;
     channel.Curves.DACLockOriginalGain = 30;
     channel.ChangeParamValue(Gain, 36);
+    const auto locked = channel.Curves.DacTable[0];
     EndRecording();
     channel.ChangeParamValue(Gain, 42);
-    const float height = channel.Curves.DacTable[0][200];
-    channel.SetChoice(DacMode::Recording);
-    channel.ApplyDacMode();
-    EXPECT_EQ(channel.GetParamFloat(Gain), 42);
-    EXPECT_NEAR(channel.Curves.DacTable[0][200] / height, 1, 0.01);
+    channel.ChangeParamValue(DACMode, ValueOf(DacMode::Recording));
+    EXPECT_EQ(channel.GetParamFloat(Gain), 36);
+    EXPECT_EQ(channel.Curves.DacTable[0], locked);
     channel.ChangeParamValue(DBMM, 0.1F);
     channel.ClearDbmm();
-    EXPECT_NEAR(channel.Curves.DacTable[0][200] / height, 1, 0.01);
-    EXPECT_EQ(channel.GetParamFloat(Gain), 42);
+    EXPECT_EQ(channel.GetParamFloat(Gain), 36);
+    EXPECT_EQ(channel.Curves.DacTable[0], locked);
+    EXPECT_EQ(channel.Curves.DACLockOriginalGain, 30) << "which is back when he unlocks it";
 }
 
 TEST_F(Dac, ALockOutlastsALookAtDecibelsPerLength) {

@@ -378,9 +378,10 @@ void CPulrec::StepDacOffsetDown() {
 void CPulrec::ApplyDacMode() {
     Settle();
     Unfreeze();
-    // The gain may have changed since the curve was locked. Both stay as they are.
-    if (Curves.DACLock && IsRecordingPoints(*this))
-        Curves.DACLockOriginalGain = GetParamFloat(Param::Gain) + Curves.DACLockOffsetGain;
+    if (Curves.DACLock && IsRecordingPoints(*this)) { // its gain belongs to a locked curve
+        SetParamValue(Param::Gain, Curves.DACLockOriginalGain - Curves.DACLockOffsetGain);
+        OnGainChanged();
+    }
     SendGainZoneBUpdate();
     SendGainZoneAUpdate();
     SendChangedTcg();
