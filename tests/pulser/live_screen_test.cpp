@@ -523,6 +523,18 @@ TEST_P(LivePulser, ANoticeGivesWayToTheQuestionForADacPoint) {
     EXPECT_GT(Channel().Curves.DacPoints[0][0].SampleLevel, 0);
 }
 
+TEST_P(LivePulser, ANoticeOfAValueGoesWithThatValue) {
+    Open();
+    ShowPage(CPulrec::PulserPage);
+    Send(Screen, {MessageId::LimitedByInstrument, 0, std::vector{Param::PulseWidth}});
+    ASSERT_TRUE(WaitUntil([&] { return Screen->findChild<CDLG_MessageBox*>(); }));
+    AwaitRecords();
+    const float before = Value(Param::PulseWidth);
+    Touch(*Slot(2).findChildren<CSmallButton*>().last());
+    ASSERT_NE(Value(Param::PulseWidth), before);
+    EXPECT_TRUE(WaitUntil([&] { return !Screen->findChild<CDLG_MessageBox*>(); }));
+}
+
 TEST_P(LivePulser, AWeakEchoIsOfferedAsADacPointWithoutAFlicker) {
     Open();
     for (const auto& [param, value] :

@@ -17,6 +17,7 @@ ParameterPages::ParameterPages(CBaseDialog& screen, CPulrec& channel, ScreenStat
         slot.SetTopLine(i == 0);
         slot.SetChannel(&channel);
         connect(&slot, &CParamControl::Clicked, this, &ParameterPages::OnSlotClicked);
+        connect(&slot, &CParamControl::ValueChanged, this, &ParameterPages::Changed);
         controls.push_back(&slot);
     }
     m_selection.SetControls(controls);
