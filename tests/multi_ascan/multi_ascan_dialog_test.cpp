@@ -285,14 +285,19 @@ TEST_P(Views, APackageBringsNoInterfaceGate) {
     AwaitWideAScans();
     for (const bool rested : {false, true}) { // where it was saved, no instrument had one
         for (CPulrec* channel : {&Wide(), &View(0), &View(1)}) {
-            if (rested)
+            if (rested) {
+                channel->At(Param::IEActive).Cover(0, CPulrecParam::Layer::Mode);
                 channel->At(Param::IEActive).TakeOwnValue(1);
-            else
+                channel->Settle();
+            } else {
                 channel->SetParamValue(Param::IEActive, 1);
+            }
         }
         ASSERT_EQ(SaveViewPackage(path, Shown->Grid().MakePackage()), ResultCode::Ok);
-        for (CPulrec* channel : {&Wide(), &View(0), &View(1)})
+        for (CPulrec* channel : {&Wide(), &View(0), &View(1)}) {
+            channel->At(Param::IEActive).Uncover(CPulrecParam::Layer::Mode);
             channel->SetParamValue(Param::IEActive, 0);
+        }
         Open();
         DialogScript script;
         script.ChooseFile(path);
