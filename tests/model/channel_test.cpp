@@ -409,6 +409,18 @@ TEST(SideEffects, OfOneRecordingStayOutOfTheOthers) {
     EXPECT_FALSE(CRegistry(QStringLiteral("KAVORN\\PELVISTA\\VEX7-4")).Exists());
 }
 
+TEST(SideEffects, TellTheScreenThatASizeFactorNoLongerHolds) {
+    RecordingInstrument instrument;
+    CPulrec channel(ChannelKind::Live);
+    Messages owner;
+    channel.SetOwnerWindow(&owner);
+    channel.SetParamValue(APIK, 6);
+    owner.received.clear();
+    channel.StepParamUp(Damping);
+    EXPECT_EQ(channel.GetParamFloat(APIK), 0);
+    EXPECT_THAT(owner.received, Contains(std::pair(MessageId::ParamValue, int(APIK))));
+}
+
 TEST(SideEffects, SendWhatTheInstrumentNeedsBesides) {
     RecordingInstrument instrument;
     CPulrec channel(ChannelKind::Live);

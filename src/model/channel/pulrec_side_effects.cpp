@@ -40,8 +40,10 @@ constexpr FollowUp NewDacMode = [](CPulrec& c, Change&) { c.ApplyDacMode(); };
 
 /// How wide an echo is tells its size only with the factor that belongs to this pulse and range.
 constexpr FollowUp EchoWidth = [](CPulrec& c, Change& change) {
-    if (c.GetParamFloat(change.Id) != change.Old)
-        c.At(APIK).ForceValue(0);
+    if (c.GetParamFloat(change.Id) == change.Old || c.GetParamFloat(APIK) == 0)
+        return;
+    c.At(APIK).ForceValue(0);
+    c.MarkParamChanged(APIK);
 };
 constexpr FollowUp MarkIfRecorded = [](CPulrec& c, Change& change) {
     if (c.Recorded)
