@@ -212,6 +212,19 @@ TEST_F(Dac, ALockedCurveIsBackWithItsGainWhateverModeIsPassed) {
     EXPECT_EQ(channel.Curves.DACLockOriginalGain, 30) << "which is back when he unlocks it";
 }
 
+TEST_F(Dac, AFrozenEchoCanBeAPointAsSoonAsTheCurveIsUnlocked) {
+    RecordCurve();
+    channel.Curves.DACLock = true;
+    channel.Curves.DACLockOriginalGain = 30;
+    ShowEchoes(channel, {{0.9, 0.5}}, 30);
+    channel.SetFreezeMode(FreezeMode::Frozen);
+    channel.SetGateFromScreen(CPulrec::BitGateA, 0.85F, 0.1F, 20);
+    EXPECT_FALSE(channel.At(DACPoints).CanIncrease());
+    channel.Curves.DACLock = false;
+    channel.ChangeParamValue(Gain, 30);
+    EXPECT_TRUE(channel.At(DACPoints).CanIncrease());
+}
+
 TEST_F(Dac, ALockOutlastsALookAtDecibelsPerLength) {
     SettingsStore store;
     const Provide<SettingsStore> provide(store);

@@ -273,6 +273,7 @@ void CPulrec::ApplyParamChanges() {
     if (reprocess && m_currentAScan->HasSamples()) {
         m_currentAScan->Invalidate();
         EvaluateGates(*m_currentAScan);
+        UpdateDacRecording();
     }
     if (m_savedInModes)
         TellWhatModesLeft();
