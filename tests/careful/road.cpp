@@ -89,8 +89,9 @@ void Road::Restart() {
 }
 
 bool Road::Listen(int records) const {
-    const bool heard =
-        WaitUntil([enough = RecordsHeard + records] { return RecordsHeard >= enough; }, 5000);
+    // On a busy computer some of before still wait.
+    const int enough = RecordsHeard + InstrumentLink().WaitingDataMessages() + records;
+    const bool heard = WaitUntil([=] { return RecordsHeard >= enough; }, 5000);
     PulserOperator::Settle();
     return heard;
 }
