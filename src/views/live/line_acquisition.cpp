@@ -110,6 +110,7 @@ void LineAcquisition::Start(LiveTime now) {
         return;
     m_endedByItself = false;
     m_position = m_farthest = 0;
+    m_toldDirection = false;
     m_countdown = Setup.StartDelay;
     m_since = now;
     m_awaitsFirst = !Setup.TimeBased;
