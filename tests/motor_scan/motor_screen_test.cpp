@@ -154,6 +154,17 @@ TEST(MotorScreen, AnEncoderThatRunsTheWrongWayIsToldAndPutsNoFlawElsewhere) {
     }
 }
 
+/// It may have been rolled back since it was zeroed, as to the corner of another region.
+TEST(MotorScreen, AnEncoderRunsNoWrongWayBeforeTheScan) {
+    for (const int generation : {1, 2}) {
+        SCOPED_TRACE(generation);
+        MotorDesk desk(MotorPatch(ScanPattern::Width, 1), int16_t(generation));
+        desk.Order("roll -60 1");
+        desk.GetReady();
+        EXPECT_EQ(desk.Status(), "");
+    }
+}
+
 /// What it has not counted meanwhile moves nothing when it is back.
 TEST(MotorScreen, ASingleEncoderThatIsUnpluggedIsToldAndTheMotorTellsThePlaces) {
     for (const int generation : {1, 2}) {

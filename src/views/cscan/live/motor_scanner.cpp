@@ -207,8 +207,9 @@ void MotorScanner::OnTick() {
 
 void MotorScanner::AddAScan(const std::optional<ProbePosition>& position, const CAScan& scan) {
     const double sure = -std::max(m_positioning.Index, 2.0); // a motor never runs so far over
-    if (position && m_positioning.Scan.UsingEncoder && std::min(position->X, position->Y) < sure &&
-        !std::exchange(m_toldDirection, true))
+    // Before the scan, an encoder counts from anywhere.
+    if (m_control.IsScanning() && position && m_positioning.Scan.UsingEncoder &&
+        std::min(position->X, position->Y) < sure && !std::exchange(m_toldDirection, true))
         m_screen.Services().ShowStatusMessage(LangText(Text::EncodersGroup),
                                               LangText(Text::MotorEncoderRunsTheWrongWay), true);
     m_screen.AddAScan(position, scan);
