@@ -216,28 +216,24 @@ TEST_F(Navigation, ComesBackToALiveScanThatWaits) {
     OpenScreen(screens, ScreenId::BScan,
                {.Code = ScreenCode::XYProbeLocation}); // where the probe is: the next is the scan
     LeaveScreen(Shown<ScreenId::BScan>(), 1);
-    QTest::qWait(50);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Shown<ScreenId::CScanXY>() != nullptr; }));
     auto* live = Shown<ScreenId::CScanXY>();
-    ASSERT_TRUE(live);
     for (int round = 0; round < 2; ++round) {
         LeaveScreen(live, 1);
-        QTest::qWait(50);
-        EXPECT_FALSE(live->isVisible());
-        ASSERT_TRUE(Shown<ScreenId::CScanXYPP>());
+        ASSERT_TRUE(QTest::qWaitFor([&] { return Shown<ScreenId::CScanXYPP>() != nullptr; }));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !live->isVisible(); }));
         LeaveScreen(Shown<ScreenId::CScanXYPP>(), 1);
-        QTest::qWait(50);
-        EXPECT_EQ(Shown<ScreenId::CScanXY>(), live);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return Shown<ScreenId::CScanXY>() == live; }));
     }
 }
 
 TEST_F(Navigation, NeverRunsWithoutAWindow) {
     OpenScreen(screens, ScreenId::CScanXYPP, {.Code = ScreenCode::XYPP});
     LeaveScreen(Shown<ScreenId::CScanXYPP>(), 1); // there is no live scan to come back to
-    QTest::qWait(50);
-    ASSERT_TRUE(Shown<ScreenId::Browser>());
+    const auto showsBrowser = [&] { return Shown<ScreenId::Browser>() != nullptr; };
+    ASSERT_TRUE(QTest::qWaitFor(showsBrowser));
     Shown<ScreenId::Browser>()->close();
-    QTest::qWait(50);
-    EXPECT_TRUE(Shown<ScreenId::Browser>());
+    EXPECT_TRUE(QTest::qWaitFor(showsBrowser));
 }
 
 TEST_F(Navigation, OpensFilesInWindowsOfTheirOwn) {

@@ -35,7 +35,7 @@ private:
         else if (what == "again")
             m_machine.MeasureAgain(m_now);
         else if (what == "start")
-            m_machine.Start(m_now);
+            m_machine.Start(m_now, value.toInt());
         else if (what == "stop")
             m_machine.Stop();
         else if (what == "ack")
@@ -155,6 +155,9 @@ TEST(LineAcquisition, FollowsItsEvents) {
         {"begins at once, whatever is answered", newer, wheel,
          "open:1000 at:40 start at:0 at:-5 ack flow:6000 at:120 stop at:3",
          "lift rate:2500 rate:651 rate:650? zero Scanning first:0 next:-5 next:120 Idle"},
+        {"records that were there at Start tell where that was", older, wheel,
+         "open:1000 at:0 start:2 at:7 at:9 at:0 at:1",
+         "rate:2500 rate:651 rate:650? zero Scanning zero zero first:0 next:1"},
         {"in parts of an inch", older, inches, "open:1000 at:0 start at:2.54 at:50.8",
          "rate:2500 rate:651 rate:650? zero Scanning first:0.1 next:2"},
         {"not before the encoder was heard that was chosen", older, wheel,

@@ -105,7 +105,7 @@ bool LineAcquisition::IsAcquiring() const {
     return m_state == State::Armed || m_state == State::Scanning;
 }
 
-void LineAcquisition::Start(LiveTime now) {
+void LineAcquisition::Start(LiveTime now, int waiting) {
     if (!CanStart())
         return;
     m_endedByItself = false;
@@ -114,6 +114,7 @@ void LineAcquisition::Start(LiveTime now) {
     m_countdown = Setup.StartDelay;
     m_since = now;
     m_awaitsFirst = !Setup.TimeBased;
+    m_ofBefore = waiting;
     m_state = Setup.TimeBased ? State::Armed : State::Scanning;
     ExpectData(now);
     if (const double ratio = Setup.TimeBased ? TimedStartRatio : m_rules.EncoderRatio; m_rate > 0)
@@ -150,6 +151,7 @@ std::optional<float> LineAcquisition::Countdown() const {
 LinePlace LineAcquisition::OnRecord(LiveTime now, const LineRecord& record) {
     if (record.Cut || m_state == State::Lost)
         return {};
+    m_heard = now;
     m_hasEncoder = record.HasEncoder;
     const bool clockStands = std::exchange(m_lastStamp, record.TimeStamp) == record.TimeStamp;
     if (m_state == State::Measuring)
@@ -167,6 +169,11 @@ LinePlace LineAcquisition::OnRecord(LiveTime now, const LineRecord& record) {
 }
 
 LinePlace LineAcquisition::ByEncoder(const LineRecord& record) {
+    if (m_ofBefore > 0) {
+        --m_ofBefore;
+        m_listener.ZeroEncoder();
+        return {};
+    }
     if (!std::isfinite(record.Encoder))
         return {};
     m_position = record.Encoder / float(MillimetresPerUnit(Setup.Imperial));

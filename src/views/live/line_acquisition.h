@@ -104,8 +104,8 @@ public:
     void SkipMeasurement(LiveTime now);
     /// While idle.
     void MeasureAgain(LiveTime now);
-    /// While it CanStart.
-    void Start(LiveTime now);
+    /// While it CanStart. The records that wait to be taken are of before.
+    void Start(LiveTime now, int waiting = 0);
     /// While it IsAcquiring. Nothing is sent.
     void Stop();
 
@@ -130,6 +130,10 @@ public:
     bool HasEndedByItself() const { return m_endedByItself; }
     /// By encoder only while the records report one.
     bool CanStart() const { return m_state == State::Idle && (Setup.TimeBased || HasEncoder()); }
+    /// A scan by encoder counts from there, and longer ago the probe may have been elsewhere.
+    bool KnowsPlace(LiveTime now) const {
+        return Setup.TimeBased || now - m_heard < std::chrono::milliseconds(500);
+    }
     bool HasEncoder() const { return m_hasEncoder.value_or(false); }
     /// The records say so; nothing is known before the first.
     bool LacksEncoder() const { return !m_hasEncoder.value_or(true); }
@@ -161,11 +165,12 @@ private:
     double m_rate = 0; ///< A-scans a second, as measured
 
     std::optional<LiveTime> m_deadline; ///< for what the state waits for
-    LiveTime m_lastTick{};
+    LiveTime m_lastTick{}, m_heard{};
     LiveTime m_since{}; ///< the start delay or the scan began
     bool m_endedByItself = false;
     int64_t m_startStamp = 0, m_lastStamp = 0;
     std::optional<bool> m_hasEncoder;
+    int m_ofBefore = 0;         ///< the next records, which were there when the scan began
     bool m_awaitsFirst = false; ///< the scan has begun, and no record has come since
     StreamClock m_stream;       ///< of older hardware, in a scan by time
     bool m_heldUp = false;      ///< the records since the last place
