@@ -182,22 +182,30 @@ std::vector<int16_t> CSimulatedInstrument::Packed(const std::vector<int32_t>& sa
     return PackSamples(samples, m_options.HardwareType == 7 ? SampleScaleOfType7 : SampleScale);
 }
 
-/// Newer hardware leaves it to the program.
+/// A tick of the clock, as hardware knows it: the flank, or the highest sample, of which a clipped
+/// echo has many. Newer hardware leaves it to the program.
 std::optional<double> CSimulatedInstrument::InterfaceEcho(const ProbePose& place,
                                                           const ChannelSetup& channel) const {
+    constexpr double Around = 2; // microseconds; no echo is longer
     const std::optional<double> crest = channel.FindInterfaceEcho(m_bench.Echoes(place));
-    if (!crest || m_options.With.AtFlank == 0)
-        return crest;
-    PulseSettings gate = channel.Trace(false, m_options.With);
-    gate.Delay = channel.At(ChannelSetup::IEStart);
-    gate.SampleCount = int((channel.At(ChannelSetup::IEEnd) - gate.Delay) * ClockRate);
-    gate.Range = (gate.SampleCount + 0.5) / ClockRate * gate.Velocity / 2000;
-    const RawTraces seen = m_bench.Measure(place, gate, m_shot + 1);
-    const auto rising = std::ranges::find_if(
-        seen.Maximum, [&](int32_t sample) { return std::abs(sample) >= channel.SurfaceLevel(); });
-    if (rising == seen.Maximum.end())
+    if (!crest)
         return {};
-    return gate.Delay + double(rising - seen.Maximum.begin()) / ClockRate + channel.ViewOffset();
+    const double opens = channel.At(ChannelSetup::IEStart);
+    const double before = *crest - channel.ViewOffset() - Around - opens;
+    PulseSettings gate = channel.Trace(false, m_options.With);
+    gate.Delay = opens + std::max(std::floor(before * ClockRate) / ClockRate, 0.0);
+    gate.SampleCount = int(2 * Around * ClockRate);
+    gate.Range = (gate.SampleCount + 0.5) / ClockRate * gate.Velocity / 2000;
+    const std::vector<int32_t> seen = m_bench.Measure(place, gate, m_shot + 1).Maximum;
+    const auto height = [](int32_t sample) { return std::abs(sample); };
+    const auto told = m_options.With.AtFlank == 0
+                          ? std::ranges::max_element(seen, {}, height)
+                          : std::ranges::find_if(seen, [&](int32_t sample) {
+                                return height(sample) >= channel.SurfaceLevel();
+                            });
+    if (told == seen.end())
+        return {};
+    return gate.Delay + double(told - seen.begin()) / ClockRate + channel.ViewOffset();
 }
 
 QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {

@@ -213,7 +213,7 @@ TEST_P(LiveBScanHardware, CountsFromWhereTheProbeStoodAtStart) {
             Order(QString("move 50 %1").arg(start + 90));
             ASSERT_TRUE(HasSeenProbeAt(90)) << start << isLost;
             Press(Key::F8);
-            ExpectPlate(*SaveAndRead(), 1, 90, 1, isLost, start);
+            ExpectPlate(*SaveAndRead(), 1, 85, 1, isLost, start);
         }
 }
 
@@ -232,7 +232,7 @@ TEST_P(LiveBScanHardware, BeginsNoScanWhereNobodyKnowsTheProbesPlace) {
     Order("move 50 100");
     ASSERT_TRUE(HasSeenProbeAt(90));
     Press(Key::F8);
-    ExpectPlate(*SaveAndRead(), 1, 90, 1, false, 10);
+    ExpectPlate(*SaveAndRead(), 1, 85, 1, false, 10);
 }
 
 TEST_P(LiveBScanHardware, LosesNothingByEncoderWhileTheNetworkStandsStill) {

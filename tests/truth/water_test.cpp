@@ -79,6 +79,24 @@ TEST_P(BehindWater, TheCurveStaysOnItsEchoes) {
     }
 }
 
+TEST_P(BehindWater, AProbeThatRingsReadsTheWallOverShortRanges) {
+    Order("water 10");
+    Open();
+    Channel().SetIEGateTimes(8, 22);
+    Set(Param::IEActive, 1);
+    GateOver(Channel(), BackWalls[0]);
+    Set(Param::MeasMode, ValueOf(MeasuringMode::Flank));
+    Order("habit cycles 3");
+    for (const float range : {20, 30}) {
+        Set(Param::Range, range);
+        for (const char* water : {"water 9.98", "water 10", "water 10.02"}) {
+            Order(water);
+            AwaitRecords();
+            EXPECT_TRUE(Reads(12, 0.17)) << range << ", " << water;
+        }
+    }
+}
+
 TEST_P(BehindWater, TheWallIsAsThickAtThePeakAsItIs) {
     Order("water 10");
     Open();
