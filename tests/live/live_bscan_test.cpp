@@ -217,24 +217,6 @@ TEST_P(LiveBScanHardware, CountsFromWhereTheProbeStoodAtStart) {
         }
 }
 
-TEST_P(LiveBScanHardware, BeginsNoScanWhereNobodyKnowsTheProbesPlace) {
-    Open();
-    Order("probe 30");
-    ASSERT_TRUE(Instrument.IsHeardOut());
-    Order("still 2000");
-    Order("probe 10");
-    QTest::qWait(700);
-    Start();
-    EXPECT_EQ(Screen->GetState(), State::Idle);
-    EXPECT_EQ(StatusOf(*Screen), LangText(Text::NoDataFromInstrument));
-    ASSERT_TRUE(Instrument.IsHeardOut());
-    Start();
-    Order("move 50 100");
-    ASSERT_TRUE(HasSeenProbeAt(90));
-    Press(Key::F8);
-    ExpectPlate(*SaveAndRead(), 1, 85, 1, false, 10);
-}
-
 TEST_P(LiveBScanHardware, LosesNothingByEncoderWhileTheNetworkStandsStill) {
     Open();
     BeginScan();

@@ -151,7 +151,6 @@ std::optional<float> LineAcquisition::Countdown() const {
 LinePlace LineAcquisition::OnRecord(LiveTime now, const LineRecord& record) {
     if (record.Cut || m_state == State::Lost)
         return {};
-    m_heard = now;
     m_hasEncoder = record.HasEncoder;
     const bool clockStands = std::exchange(m_lastStamp, record.TimeStamp) == record.TimeStamp;
     if (m_state == State::Measuring)

@@ -130,10 +130,6 @@ public:
     bool HasEndedByItself() const { return m_endedByItself; }
     /// By encoder only while the records report one.
     bool CanStart() const { return m_state == State::Idle && (Setup.TimeBased || HasEncoder()); }
-    /// A scan by encoder counts from there, and longer ago the probe may have been elsewhere.
-    bool KnowsPlace(LiveTime now) const {
-        return Setup.TimeBased || now - m_heard < std::chrono::milliseconds(500);
-    }
     bool HasEncoder() const { return m_hasEncoder.value_or(false); }
     /// The records say so; nothing is known before the first.
     bool LacksEncoder() const { return !m_hasEncoder.value_or(true); }
@@ -165,7 +161,7 @@ private:
     double m_rate = 0; ///< A-scans a second, as measured
 
     std::optional<LiveTime> m_deadline; ///< for what the state waits for
-    LiveTime m_lastTick{}, m_heard{};
+    LiveTime m_lastTick{};
     LiveTime m_since{}; ///< the start delay or the scan began
     bool m_endedByItself = false;
     int64_t m_startStamp = 0, m_lastStamp = 0;

@@ -88,16 +88,13 @@ void CLiveLineScreen::OnStartStop() {
         EnableControls();
     } else if (CanStartOrStop() && LacksChosenEncoder()) {
         m_services.ShowStatusMessage(m_kind.StatusCaption, MissingEncoderText(m_encoder.Name()));
-    } else if (const int waiting = InstrumentLink().WaitingDataMessages();
-               CanStartOrStop() && waiting == 0 && !m_acquisition.KnowsPlace(Now())) {
-        m_services.TellSilence(m_kind.StatusCaption, false);
     } else if (CanStartOrStop()) {
         m_services.CloseStatusMessage();
         SayOnPicture({});
         if (!HasScanData()) // that goes with the first A-scan of the new one, if any comes
             SendStartRecord();
         m_services.Camera.BeginScan();
-        m_acquisition.Start(Now(), waiting);
+        m_acquisition.Start(Now(), InstrumentLink().WaitingDataMessages());
     }
     FollowState();
 }
