@@ -39,6 +39,14 @@ void RecordCurve(const PulserOperator& at) {
 
 class BehindWater : public LivePulser {
 protected:
+    /// With the gate over the back wall.
+    void OpenOverWall() {
+        Order("water 10");
+        Open();
+        Channel().SetIEGateTimes(8, 22);
+        Set(Param::IEActive, 1);
+        GateOver(Channel(), BackWalls[0]);
+    }
     void ExpectOnCurve(const QString& water) {
         SCOPED_TRACE(water.toStdString());
         Order(water);
@@ -80,11 +88,7 @@ TEST_P(BehindWater, TheCurveStaysOnItsEchoes) {
 }
 
 TEST_P(BehindWater, AProbeThatRingsReadsTheWallOverShortRanges) {
-    Order("water 10");
-    Open();
-    Channel().SetIEGateTimes(8, 22);
-    Set(Param::IEActive, 1);
-    GateOver(Channel(), BackWalls[0]);
+    OpenOverWall();
     Set(Param::MeasMode, ValueOf(MeasuringMode::Flank));
     Order("habit cycles 3");
     for (const float range : {20, 30}) {
@@ -98,11 +102,7 @@ TEST_P(BehindWater, AProbeThatRingsReadsTheWallOverShortRanges) {
 }
 
 TEST_P(BehindWater, TheWallIsAsThickAtThePeakAsItIs) {
-    Order("water 10");
-    Open();
-    Channel().SetIEGateTimes(8, 22);
-    Set(Param::IEActive, 1);
-    GateOver(Channel(), BackWalls[0]);
+    OpenOverWall();
     for (const char* water : {"water 10", "water 8.3"}) {
         SCOPED_TRACE(water);
         Order(water);
