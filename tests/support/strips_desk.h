@@ -80,6 +80,8 @@ struct StripsDesk {
             }
         };
         Screen.reset();
+        // As the set-up before it does: only channels that are sent from now on are in use.
+        InstrumentLink().SendCalibrationKind(CalibrationKind::End);
         Screen = visited ? std::make_unique<Visited>() : std::make_unique<Kind>();
         Screen->SetUp({.Scan = ScanStage::MultiStrip});
         Screen->show();
