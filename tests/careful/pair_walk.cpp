@@ -198,7 +198,9 @@ bool PairWalk::Record() {
     if (!screen || !reaches(CLiveLineScreen::State::Idle))
         return false;
     m_road.Order(QStringLiteral("probe 0"));
-    m_road.Listen(4);
+    EXPECT_TRUE(m_road.Instrument.IsHeardOut()); // the scan counts from where he was heard last
+    const QWidget* start = screen->FindControl(CLiveLineScreen::IdStartStop);
+    EXPECT_TRUE(WaitUntil([&] { return start->isEnabled(); }, Patience));
     PressKeys(*screen, {InstrumentKey::F8});
     EXPECT_TRUE(reaches(CLiveLineScreen::State::Scanning));
 
