@@ -18,6 +18,7 @@ enum Flag {
 };
 
 constexpr int MaxBatch = 250;
+constexpr int MostAtOnce = 100;       ///< pulses that are worth waiting for on a busy machine
 constexpr qint64 Congested = 1 << 20; ///< bytes that wait to be sent; the instrument then pauses
 constexpr int FloodMessages = 64;
 
@@ -83,19 +84,21 @@ void CSimulatedInstrument::SendWhileDriving(std::vector<Pulse> pulses, double ra
 }
 
 void CSimulatedInstrument::OnPulseTimer() {
-    const int64_t now = Now();
-    const int64_t before = std::exchange(m_lastTick, now);
-    const double elapsed = double(now - before) / 1e6;
     if (!IsConnected())
         return m_pulseTimer.stop();
+    double rate = PulseRate() / double(m_session.Parallel ? 1 : m_session.Active.size());
+    if (m_session.RateLimit > 0)
+        rate = std::min(rate, double(m_session.RateLimit));
+    const int64_t passed = m_sinceTick.nsecsElapsed() / 1000, before = m_now;
+    m_sinceTick.start();
+    const int64_t now = before + std::min(passed, int64_t(MostAtOnce * 1e6 / rate));
+    m_now = now;
+    m_timeLost += before + passed - now;
+    const double elapsed = double(now - before) / 1e6;
     // While records are streamed, the motor keeps step with the pulses.
     const bool driving = m_motor.IsDriving(now), inStep = m_session.Streaming && !m_silent;
     if (driving && !inStep)
         AdvanceMotor(now, elapsed, INFINITY);
-
-    double rate = PulseRate() / double(m_session.Parallel ? 1 : m_session.Active.size());
-    if (m_session.RateLimit > 0)
-        rate = std::min(rate, double(m_session.RateLimit));
     m_due = std::min(m_due + rate * elapsed, double(MaxBatch));
     if (m_due < 1 || m_silent || m_floodRounds > 0 || m_client->bytesToWrite() > Congested ||
         (m_waiting.size() > Congested && !m_standingStill) ||
@@ -142,7 +145,7 @@ void CSimulatedInstrument::SendOrderedRecord(int64_t from, int64_t to) {
 }
 
 void CSimulatedInstrument::AdvanceRaster() {
-    if (!m_raster || m_lastTick < m_raster->From)
+    if (!m_raster || m_now < m_raster->From)
         return;
     if (m_raster->Done + 1 < m_raster->Path.Count())
         ++m_raster->Done;
@@ -156,7 +159,7 @@ void CSimulatedInstrument::AdvanceRaster() {
 void CSimulatedInstrument::TakeProbe() {
     if (!m_raster)
         return;
-    const Pulse here = PulseAt(m_lastTick);
+    const Pulse here = PulseAt(m_now);
     m_raster.reset();
     m_hand.Put(here.Position);
     m_distance = here.Distance;
@@ -319,7 +322,7 @@ void CSimulatedInstrument::ContinueFlood() {
 }
 
 void CSimulatedInstrument::SendDamaged(const QString& how) {
-    const Pulse pulse{0, PositionAt(m_lastTick), m_distance};
+    const Pulse pulse{0, PositionAt(m_now), m_distance};
     const QByteArray whole =
         m_options.Generation >= 2 ? DataMessageV2({pulse, pulse, pulse}) : DataMessage(pulse);
     if (how == "message")

@@ -31,7 +31,6 @@ CSimulatedInstrument::CSimulatedInstrument(const Options& options)
     });
     connect(&m_pulseTimer, &QTimer::timeout, this, &CSimulatedInstrument::OnPulseTimer);
     connect(&m_slowTimer, &QTimer::timeout, this, &CSimulatedInstrument::WriteSlowly);
-    m_clock.start();
     m_hand.Reach = options.Plate.Length;
 }
 
@@ -118,7 +117,7 @@ void CSimulatedInstrument::OnConnection(QTcpServer& server) {
         connect(client, &QTcpSocket::bytesWritten, this, &CSimulatedInstrument::ContinueFlood);
         connect(client, &QTcpSocket::disconnected, client, &QObject::deleteLater);
         m_due = 0;
-        m_lastTick = m_clock.nsecsElapsed() / 1000;
+        m_sinceTick.start();
         m_pulseTimer.start(10);
         SendMessage(4105, QByteArray(1, 1)); // has an interface gate
     }
@@ -197,7 +196,7 @@ void CSimulatedInstrument::OnTrackingMode(int mode) {
         Raster path{{0, Workbench::EdgeOfArea}, m_airborne.Base, PatchWidth};
         if (m_bench.UnderProbe() == Workbench::Specimen::Floor)
             path.Index = 10, path.Width = 40, path.Swivel = mode == swivelling ? 8 : 0;
-        m_raster = {path, 0, Now() + warmUp, true};
+        m_raster = {path, 0, m_now + warmUp, true};
     }
 }
 
@@ -232,7 +231,7 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
         break;
     case 4123:
         if (m_encoders.OnCommand(fields, m_session.SeveralEncoders,
-                                 WheelPlaces({m_lastTick, PositionAt(m_lastTick), m_distance})))
+                                 WheelPlaces({m_now, PositionAt(m_now), m_distance})))
             Answer(8200);
         break;
     case 4124:
@@ -297,10 +296,9 @@ void CSimulatedInstrument::OnRateLimit(int rate, bool answered) {
 
 /// The hand lifts the probe to where a pass begins, and no wheel turns on that way.
 void CSimulatedInstrument::BeginPass() {
-    const int64_t now = Now();
-    const auto places = [&] { return WheelPlaces({now, PositionAt(now), m_distance}); };
+    const auto places = [&] { return WheelPlaces({m_now, PositionAt(m_now), m_distance}); };
     const SimulatedEncoders::Places before = places();
-    m_hand.OnScanBegins(now);
+    m_hand.OnScanBegins(m_now);
     m_encoders.Lift(before, places());
 }
 

@@ -65,8 +65,12 @@ public:
     /// Records until an ordered raster has been through its area.
     int64_t RasterLeft() const { return m_raster ? m_raster->Path.Count() - m_raster->Done : 0; }
     bool FiresInParallel() const { return m_session.Parallel; }
-    double ProbePosition() const { return PositionAt(Now()); }
-    bool Drives() const { return m_motor.IsDriving(Now()); }
+    double ProbePosition() const { return PositionAt(m_now); }
+    /// By the order that holds now, at a time stamp before or after it.
+    double ProbePositionAt(int64_t stamp) const { return PositionAt(stamp); }
+    /// Microseconds for which its time has stood still.
+    int64_t TimeLost() const { return m_timeLost; }
+    bool Drives() const { return m_motor.IsDriving(m_now); }
     bool IsConnected() const;
     /// What was received, oldest first; without keep-alives and requests for the next record.
     const std::deque<Command>& Commands() const { return m_commands; }
@@ -138,7 +142,6 @@ private:
     QString LastCommands() const;
 
     // Measuring (simulated_data.cpp)
-    int64_t Now() const { return m_clock.nsecsElapsed() / 1000; } ///< microseconds
     double PositionAt(int64_t time) const { return m_hand.PositionAt(time); }
     /// Where the holder is at that time.
     Pulse PulseAt(int64_t time) const;
@@ -200,9 +203,10 @@ private:
     double m_height = 12.5; ///< of the motor's Z axis
 
     QTimer m_pulseTimer;
-    QElapsedTimer m_clock;
-    double m_due = 0; ///< pulses that were not sent yet
-    int64_t m_lastTick = 0;
+    QElapsedTimer m_sinceTick;
+    int64_t m_now = 0; ///< microseconds; stands still while a busy machine keeps it from its work
+    int64_t m_timeLost = 0;
+    double m_due = 0;        ///< pulses that were not sent yet
     int64_t m_lastPulse = 0; ///< when the last one was that was sent
     uint64_t m_shot = 0;
     uint64_t m_records = 0; ///< that were made for sending

@@ -42,13 +42,13 @@ QString CSimulatedInstrument::Order(const QString& line) {
         {"sweep", "SPEED", "moves the probe back and forth, mm/s; 0 stops it",
          [](auto& it, auto& talk) {
              it.TakeProbe();
-             it.m_hand.Sweep(talk.Number(), it.Now());
+             it.m_hand.Sweep(talk.Number(), it.m_now);
          }},
         {"move", "SPEED [X]", "moves the probe one way: to X, or else to the end of the plate",
          [](auto& it, auto& talk) {
              const double end = talk.Number() < 0 ? 0 : it.m_hand.Reach;
              it.TakeProbe();
-             it.m_hand.Move(talk.Number(), talk.Words.size() > 1 ? talk.Number(1) : end, it.Now());
+             it.m_hand.Move(talk.Number(), talk.Words.size() > 1 ? talk.Number(1) : end, it.m_now);
          }},
         {"pass", "SPEED", "leaves the probe to the hand again, which begins a pass with each scan",
          [](auto& it, auto& talk) {
@@ -74,7 +74,7 @@ QString CSimulatedInstrument::Order(const QString& line) {
          "the next record has its A-scans at these places; the probe then stays",
          [](auto& it, auto& talk) {
              it.TakeProbe();
-             it.m_hand.Put(it.PositionAt(it.m_lastTick));
+             it.m_hand.Put(it.PositionAt(it.m_now));
              std::vector<double>& places = it.m_orderedRecords.emplace_back();
              for (int i = 0; i < std::max<qsizetype>(talk.Words.size(), 1); ++i)
                  places.push_back(talk.Number(i));
@@ -165,11 +165,11 @@ QString CSimulatedInstrument::Order(const QString& line) {
         {"drive", "X Y SPEED SPEED", "the motor goes towards X, Y for a moment; tells where it is",
          [](auto& it, auto& talk) {
              it.TakeProbe();
-             const auto here = it.PulseAt(it.m_lastTick);
+             const auto here = it.PulseAt(it.m_now);
              it.m_hand.Carry(here.Position);
              if (it.m_motorPresent && !it.IsMotorStuck())
                  it.m_motor.Drive({talk.Number(), talk.Number(1)}, {talk.Number(2), talk.Number(3)},
-                                  it.Now());
+                                  it.m_now);
              talk.Answer = QString::asprintf("at %.17g %.17g\n", here.Position, here.Distance);
          }},
         {"halt", "", "the motor stands at once", [](auto& it, auto&) { it.m_motor.Halt(); }},
@@ -185,7 +185,7 @@ QString CSimulatedInstrument::Order(const QString& line) {
          [](auto& it, auto&) { it.TellOfMotor(8198); }},
         {"where", "", "tells the probe's X and D, and the motor's height",
          [](auto& it, auto& talk) {
-             const auto here = it.PulseAt(it.m_lastTick);
+             const auto here = it.PulseAt(it.m_now);
              talk.Answer =
                  QString::asprintf("%.9g %.9g %.9g\n", here.Position, here.Distance, it.m_height);
          }},

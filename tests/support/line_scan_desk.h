@@ -37,15 +37,10 @@ public:
 
     /// With the rate of an earlier visit, unless it has to measure.
     void Open(bool measure = false) {
-        struct Visited : LiveScreen {
-            void StoreRate(const QString& key) const {
-                StoredRate{key, this->RateSettings()}.Save(1600);
-            }
-        };
         m_screen.reset();
         m_screen = std::make_unique<Visited>();
         if (!measure)
-            static_cast<Visited&>(*m_screen).StoreRate(m_name + "Init");
+            m_screen->StoreRate(m_name + "Init");
         Screen = m_screen.get();
         Screen->SetUp({.Scan = m_kind});
         Screen->show();
@@ -96,6 +91,16 @@ public:
                                             : QString("L = %1 mm").arg(counted);
         return WaitUntil([&] { return Readout(LiveScreen::IdLength) == there; }, Patience);
     }
+    /// Where on the specimen a scan by time begins that newer hardware records of a probe with an
+    /// even speed.
+    double ZeroOfPass() {
+        constexpr int64_t later = 5'000'000; // the hand may have begun after the scan
+        const LineAcquisition& scan = m_screen->Acquisition();
+        return Instrument.Simulator.Ask([&](const auto& instrument) {
+            return instrument.ProbePositionAt(scan.StartStamp() + later) -
+                   scan.Setup.Speed() * later / 1e6;
+        });
+    }
     /// Under the proposed name, after `script` has answered what comes first.
     QString Save(DialogScript& script) {
         const QString path = Folder.filePath(QString::asprintf(m_file, ++m_saved));
@@ -134,10 +139,17 @@ public:
     LiveScreen* Screen = nullptr;
 
 private:
+    struct Visited : LiveScreen {
+        using LiveScreen::Acquisition;
+        void StoreRate(const QString& key) const {
+            StoredRate{key, this->RateSettings()}.Save(1600);
+        }
+    };
+
     const ScanStage m_kind;
     const QString m_name;
     const char* const m_file;
-    std::unique_ptr<LiveScreen> m_screen;
+    std::unique_ptr<Visited> m_screen;
     int m_saved = 0;
     int m_probe = 0; ///< where it is, in millimetres
 };
