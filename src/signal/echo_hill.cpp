@@ -59,7 +59,8 @@ double EchoHill::HighestAside(const Crests& trace, int distance) const {
 }
 
 double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
-    constexpr double ClearlyMore = 1.05;
+    constexpr double ClearlyLess = 0.6;
+    constexpr double AsHigh = 0.8; // but for noise: an echo's hill is highest at its crest
     constexpr double Little = 0.2; // of a crest: noise, or the very first of a rise
     const int crest = m_crest - m_from;
     const int aside =
@@ -69,16 +70,20 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     thread_local std::vector<float> heights; // a C-scan has millions of echoes
     heights.resize(size_t(last - first + 3) + m_heights.size());
     Heights(trace, first - 1, heights);
-    const auto likeness = [&](int place) {
+    // From 0 for the same hill, however high, to 1. Only what the trace still has of it counts.
+    const auto difference = [&](int place) {
         const float* const there = &heights[size_t(place - first + 1)];
-        double common = 0, own = 0;
-        for (size_t i = 0; i < m_heights.size(); ++i) {
+        const int length = std::min(int(m_heights.size()), trace.Last() + 1 - place);
+        double common = 0, own = 0, other = 0;
+        for (int i = 0; i < length; ++i) {
             // What is higher behind its crest belongs to another echo.
-            const double height = int(i) > crest ? std::min(there[i], there[crest]) : there[i];
-            common += height * m_heights[i];
-            own += height * height;
+            const double height = i > crest ? std::min(there[i], there[crest]) : there[i];
+            const double mine = m_heights[size_t(i)];
+            common += height * mine;
+            own += mine * mine;
+            other += height * height;
         }
-        return own > 0 ? common / std::sqrt(own) : 0;
+        return common > 0 ? 1 - common * common / (own * other) : 1;
     };
     // Where no half waves are to be seen, there is a dip between two echoes.
     const bool isCoarse = m_halfWave < 2;
@@ -92,8 +97,9 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     };
     // In doubt it is the earlier one: a wall that reads too thin is the safe error.
     double lowest = INFINITY; // between what the gate has found and the crest in question
-    double best = 0, found = sample - crest;
-    double before = likeness(first - 1), here = likeness(first);
+    double least = 1, found = sample - crest;
+    float height = 0; // of the hill that was found
+    double before = difference(first - 1), here = difference(first);
     for (int place = first; place <= last && place + crest <= trace.Last(); ++place) {
         const int top = place + crest;
         const bool hasBegun = isCrest || top - m_rise + m_halfWave / 2 <= sample;
@@ -103,10 +109,13 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
             break;
         if (top > sample)
             lowest = std::min(lowest, trace.Height(top));
-        const double next = likeness(place + 1), bend = before - 2 * here + next;
-        if (here >= before && here >= next && here > ClearlyMore * best && !isOwnEcho(top)) {
-            best = here;
-            found = place + (bend < 0 ? (before - next) / (2 * bend) : 0);
+        const double next = difference(place + 1), bend = before - 2 * here + next;
+        const float heightHere = heights[size_t(top - first + 1)];
+        if (here <= before && here <= next && here < ClearlyLess * least &&
+            heightHere >= AsHigh * height && !isOwnEcho(top)) {
+            least = here;
+            height = heightHere;
+            found = place + (bend > 0 ? (before - next) / (2 * bend) : 0);
         }
         before = here;
         here = next;

@@ -113,7 +113,7 @@ TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
                         for (const double frequency : {2.0, 5.0, 10.0})
                             for (const MeasuringMode mode :
                                  {MeasuringMode::Flank, MeasuringMode::Peak})
-                                for (const double range : {25, 50, 100})
+                                for (const double range : {20, 25, 30, 50, 100})
                                     all += Measure({frequency,
                                                     generation,
                                                     mode,
