@@ -62,14 +62,7 @@ CPPBrowser::CPPBrowser(QWidget* parent)
     SetGrowth(Growth::WithWindow);
     SetSizeLimits({450, 300});
     m_files.SetKind(InspectionList());
-    m_refresh.setSingleShot(true);
-    m_refresh.setInterval(200);
-    connect(&m_refresh, &QTimer::timeout, this, &CPPBrowser::Refresh);
-    connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this, [this] {
-        if (!m_refresh.isActive())
-            m_refresh.start();
-    });
-    connect(&m_tree, &CFSTree::FolderSelected, this, &CPPBrowser::OnFolderSelected);
+    connect(&m_tree, &CFSTree::FolderSelected, &m_files, &CFileListCtrl::ListFolder);
     connect(&m_files, &QAbstractItemView::doubleClicked, this, &CPPBrowser::OnOpen);
     LoadWindowPosition();
 }
@@ -124,21 +117,7 @@ void CPPBrowser::OnLanguageChanged() {
     OnSize(ClientRect().size());
 }
 
-// --- Folder and files
-
-void CPPBrowser::OnFolderSelected(const QString& folder) {
-    if (!m_watcher.directories().isEmpty())
-        m_watcher.removePaths(m_watcher.directories());
-    // Watched first: what comes while the folder is read is then seen as well.
-    if (!m_watcher.addPath(folder))
-        m_refresh.start(); // it may be gone; then its parent is shown
-    m_files.ListFolder(folder);
-}
-
-void CPPBrowser::Refresh() {
-    m_tree.RefreshSelected();
-    m_files.ListFolder(m_tree.SelectedFolder());
-}
+// --- Files
 
 void CPPBrowser::Open(const QString& path) {
     if (path.isEmpty())
@@ -235,10 +214,8 @@ void CPPBrowser::resizeEvent(QResizeEvent* event) {
 
 void CPPBrowser::changeEvent(QEvent* event) {
     CBaseDialog::changeEvent(event);
-    if (event->type() != QEvent::ActivationChange || !isActiveWindow())
-        return;
-    m_quiet.setRemainingTime(EscPause);
-    m_tree.RefreshPlaces(); // a drive may have been plugged in
+    if (event->type() == QEvent::ActivationChange && isActiveWindow())
+        m_quiet.setRemainingTime(EscPause);
 }
 
 void CPPBrowser::LoadWindowPosition() {

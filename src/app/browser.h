@@ -6,11 +6,9 @@
 #include "ui/screen.h"
 
 #include <QDeadlineTimer>
-#include <QFileSystemWatcher>
-#include <QTimer>
 
 /// The first screen: the folders of this machine and the inspections in them. A file opens in a
-/// window of its own, and the browser stays. The list follows what happens on the disk.
+/// window of its own, and the browser stays.
 class CPPBrowser : public CBaseDialog, public IScreen {
     Q_OBJECT
 public:
@@ -37,8 +35,6 @@ protected:
     void changeEvent(QEvent* event) override;
 
 private:
-    void OnFolderSelected(const QString& folder);
-    void Refresh();
     void OnOpen();
     void OnSettings();
     void Open(const QString& path);
@@ -49,8 +45,6 @@ private:
 
     CFSTree& m_tree;
     CFileListCtrl& m_files;
-    QFileSystemWatcher m_watcher;
-    QTimer m_refresh;       ///< changes come in bursts
     QDeadlineTimer m_quiet; ///< until then Esc was meant for the window before
     QString m_selectedPath;
     QRect m_normalPlace; ///< of the window while it isn't maximised

@@ -2,6 +2,7 @@
 
 #include "foundation/date_text.h"
 #include "foundation/language.h"
+#include "foundation/path_functions.h"
 #include "foundation/round.h"
 #include "ui/idle_selection.h"
 #include "ui/natural_order.h"
@@ -100,13 +101,15 @@ void CFileListCtrl::SetRowHeight() {
 void CFileListCtrl::ListFolder(const QString& folder) {
     const bool again = std::exchange(m_folder, folder) == folder;
     const int row = again ? currentIndex().row() : 0;
-    const QString name = again ? m_files.Name(row) : QString();
+    const QString name = again ? GetFileNameFromPath(GetSelectedPath()) : QString();
     const int place = again ? verticalScrollBar()->value() : 0;
     m_files.SetFolder(folder);
     const int found = m_files.FindName(name);
     const int last = m_files.rowCount() - 1;
-    if (last >= 0 && m_files.Kind.AlwaysSelected)
-        setCurrentIndex(m_files.index(found >= 0 ? found : std::clamp(row, 0, last), 0));
+    if (found >= 0)
+        setCurrentIndex(m_files.index(found, 0));
+    else if (last >= 0 && m_files.Kind.AlwaysSelected)
+        setCurrentIndex(m_files.index(std::clamp(row, 0, last), 0));
     verticalScrollBar()->setValue(place);
     if (!again)
         SetColumnWidths();

@@ -86,6 +86,13 @@ CFSTree::CFSTree(QWidget* parent) : QTreeWidget(parent) {
     setUniformRowHeights(true);
     setIconSize({20, 20});
     RefreshPlaces();
+    m_refresh.setSingleShot(true);
+    m_refresh.setInterval(200);
+    connect(&m_refresh, &QTimer::timeout, this, &CFSTree::RefreshSelected);
+    connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this, [this] {
+        if (!m_refresh.isActive())
+            m_refresh.start();
+    });
     connect(this, &QTreeWidget::itemExpanded, this, &CFSTree::FillChildren);
     connect(this, &QTreeWidget::itemCollapsed, this, &CFSTree::OnCollapsed);
     connect(this, &QTreeWidget::currentItemChanged, this, &CFSTree::OnCurrentChanged);
@@ -116,6 +123,12 @@ void CFSTree::drawBranches(QPainter* painter, const QRect& area, const QModelInd
 void CFSTree::initViewItemOption(QStyleOptionViewItem* option) const {
     QTreeWidget::initViewItemOption(option);
     PaleWithoutFocus(*this, *option);
+}
+
+bool CFSTree::event(QEvent* event) {
+    if (event->type() == QEvent::WindowActivate)
+        RefreshPlaces(); // a drive may have been plugged in
+    return QTreeWidget::event(event);
 }
 
 void CFSTree::changeEvent(QEvent* event) {
@@ -164,11 +177,17 @@ void CFSTree::OnCollapsed(QTreeWidgetItem* item) {
 void CFSTree::OnCurrentChanged(QTreeWidgetItem* item) {
     if (!item)
         return;
+    if (!m_watcher.directories().isEmpty())
+        m_watcher.removePaths(m_watcher.directories());
+    // Watched first: what comes while the folder is read is then seen as well.
+    if (!m_watcher.addPath(PathOf(item)))
+        m_refresh.start(); // it may be gone; then its parent is shown
     if (!item->data(0, FilledRole).toBool())
         FillChildren(item);
     emit FolderSelected(PathOf(item));
 }
 
+/// When the selected folder is gone, its parent is selected.
 void CFSTree::RefreshSelected() {
     QTreeWidgetItem* item = currentItem();
     while (item && item->parent() && !QFileInfo(PathOf(item)).isDir())
@@ -178,6 +197,7 @@ void CFSTree::RefreshSelected() {
     if (item != currentItem())
         setCurrentItem(item);
     FillChildren(item);
+    emit FolderSelected(PathOf(item));
 }
 
 static bool IsWithin(const QString& path, const QString& folder) {

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <QFileSystemWatcher>
+#include <QTimer>
 #include <QTreeWidget>
 
 /// The folders of this machine: the operator's own, the file system, and the drives that are
-/// plugged in or mounted. A folder is read when it is opened. Hidden folders are left out; one that
-/// cannot be read cannot be selected.
+/// plugged in or mounted. A folder is read when it is opened, and the selected one is followed on
+/// the disk. Hidden folders are left out; one that cannot be read cannot be selected.
 class CFSTree : public QTreeWidget {
     Q_OBJECT
 public:
@@ -13,16 +15,13 @@ public:
     /// Opens the tree down to the folder and selects it. False when it isn't there.
     bool SelectPath(const QString& path);
     QString SelectedFolder() const;
-    /// Shows which folders have come and gone in the selected one. When it is gone itself, its
-    /// parent is selected.
-    void RefreshSelected();
-    /// Shows which drives have come and gone.
-    void RefreshPlaces();
 
 signals:
+    /// Again whenever something has come to the folder, or is gone.
     void FolderSelected(const QString& path);
 
 protected:
+    bool event(QEvent* event) override;
     void initViewItemOption(QStyleOptionViewItem* option) const override;
     void changeEvent(QEvent* event) override;
     void drawBranches(QPainter* painter, const QRect& area,
@@ -31,6 +30,11 @@ protected:
 private:
     QTreeWidgetItem* FindPath(const QString& path);
     void FillChildren(QTreeWidgetItem* item);
+    void RefreshPlaces();
+    void RefreshSelected();
     void OnCollapsed(QTreeWidgetItem* item);
     void OnCurrentChanged(QTreeWidgetItem* item);
+
+    QFileSystemWatcher m_watcher;
+    QTimer m_refresh; ///< changes come in bursts
 };

@@ -256,6 +256,32 @@ TEST_P(TwoChannelsOnce, ListsAndPreviewsFilesWithoutAWordToTheInstrument) {
     EXPECT_EQ(Preview().Channel(), nullptr);
 }
 
+TEST_P(TwoChannelsOnce, FollowsTheFilesOfTheFolder) {
+    const auto isPreviewed = [&](float gain) {
+        return Preview().Channel() && Preview().Channel()->GetParamFloat(Param::Gain) == gain;
+    };
+    Select(WriteVariant("m.prms", Param::Gain, 12));
+    ASSERT_TRUE(isPreviewed(12));
+    const int before = Files().model()->rowCount();
+    WriteVariant("a.prms", Param::Gain, 11);
+    EXPECT_TRUE(WaitUntil([&] { return Files().model()->rowCount() == before + 1; }, Patience));
+    EXPECT_EQ(Files().GetSelectedPath(), Folder.filePath("m.prms"));
+    WriteVariant("m.prms", Param::Gain, 13);
+    EXPECT_TRUE(WaitUntil([&] { return isPreviewed(13); }, Patience));
+    QFile::remove(Folder.filePath("m.prms"));
+    EXPECT_TRUE(WaitUntil([&] { return !Preview().Channel(); }, Patience));
+    EXPECT_EQ(Files().GetSelectedPath(), "");
+
+    ASSERT_TRUE(QFile::copy(SetupPath, Folder.filePath("z.prms")));
+    DialogScript script;
+    Told(script, LangText(Text::FileNotOpened), Folder.filePath("z.prms")); // once
+    Select("z.prms");
+    WriteVariant("b.prms", Param::Gain, 11);
+    EXPECT_TRUE(WaitUntil([&] { return Files().model()->rowCount() == before + 2; }, Patience));
+    EXPECT_EQ(Files().GetSelectedPath(), Folder.filePath("z.prms"));
+    EXPECT_FALSE(QApplication::activeModalWidget());
+}
+
 TEST_P(TwoChannels, ThePreviewOfAChannelsOwnFileIsLive) {
     Order("probe -30");
     Select(TwoChannelSample::SettingsFiles[1]);

@@ -96,6 +96,9 @@ void CDLG_MultiChFileSel::OnSize(const QSize& size) {
 
 void CDLG_MultiChFileSel::PreviewSelectedFile() {
     const QString path = m_files.GetSelectedPath();
+    if (path == m_selected.Path() && !m_selected.HasChanged())
+        return; // it was another file that has come or gone
+    m_selected = path.isEmpty() ? FileState() : FileState(path);
     ResultCode result = ResultCode::Ok;
     ShowPreview(path.isEmpty() ? nullptr : PreviewSettingsFile(path, result));
     if (!HasModalDialog(this))

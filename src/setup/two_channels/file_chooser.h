@@ -2,6 +2,7 @@
 
 #include "ascan/ctl_ascan_z8m1.h"
 #include "link/silence_watch.h"
+#include "platform/file_state.h"
 #include "setup/two_channels/channel_list_screen.h"
 #include "ui/file_list.h"
 #include "ui/folder_tree.h"
@@ -39,6 +40,7 @@ private:
     void UseChannels();
     void ShowChannels();
 
+    FileState m_selected;                 ///< as it was read
     std::unique_ptr<CPulrec> m_previewed; ///< null: nothing is selected, or it cannot be loaded
     CFSTree m_tree;
     CFileListCtrl m_files;
