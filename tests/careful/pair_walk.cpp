@@ -1,7 +1,6 @@
 #include "careful/pair_walk.h"
 
 #include "careful/strips_walk.h"
-#include "setup/pulser/readiness.h"
 #include "setup/two_channels/channel_pair.h"
 #include "setup/two_channels/file_chooser.h"
 #include "setup/two_channels/multi_channel_dialog.h"
@@ -113,12 +112,6 @@ bool PairWalk::Begin() {
 }
 
 // --- What he does
-
-/// Behind water, strips have no use for the view of a gate.
-bool PairWalk::IsReadyForStrips() {
-    return UnmetConditions(Needs::SurfaceInAScans, ChannelOf(0), {}).empty() &&
-           UnmetConditions(Needs::SurfaceInAScans, ChannelOf(1), {}).empty();
-}
 
 KnownChannel PairWalk::Known(size_t i) {
     KnownChannel known(ChannelOf(i));
@@ -321,13 +314,14 @@ bool PairWalk::Do(const Step& step) {
             Do(part); // as far as a gate view leaves it to him
         return true;
     }
-    if (is("next") && both && !IsReadyForStrips()) {
-        PressKeys(*both, {InstrumentKey::F8}); // he is told why he can't go on
-        PulserOperator::Settle();
+    if (is("next")) {
+        if (m_road.Here<CDLG_MultiStrip>() || !m_road.LeaveBy(InstrumentKey::F8))
+            return false;
+        for (const size_t i : {0, 1})
+            if (Known(i).Choice(Param::IEActive) == 1) // strips have no use for a gate's view then
+                m_channels[i].Known.Set[ViewedGate] = 0;
         return true;
     }
-    if (is("next"))
-        return !m_road.Here<CDLG_MultiStrip>() && m_road.LeaveBy(InstrumentKey::F8);
     if (is("back"))
         return m_road.Here<CDLG_MultiStrip>() ? m_road.LeaveBy(CLiveLineScreen::IdBack)
                                               : both && m_road.LeaveBy(InstrumentKey::Escape);

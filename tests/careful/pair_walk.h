@@ -39,7 +39,6 @@ private:
     bool Open();
 
     CPulrec& ChannelOf(size_t i) { return *m_road.House.channels.GetChannelSettings(int(i) + 1); }
-    bool IsReadyForStrips();
     KnownChannel Known(size_t i);
     void Note(Param param);
     std::optional<Fault> Look(const QString& after);

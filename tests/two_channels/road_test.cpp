@@ -429,6 +429,29 @@ TEST_P(TwoChannelsOnce, TheInstrumentHearsOfWhichChannelTheGateViewEnds) {
     EXPECT_TRUE(WaitUntil([&] { return !isViewed(); }));
 }
 
+/// No button here ends it.
+TEST_P(TwoChannelsOnce, BehindWaterTheGateViewOfAFileEndsByItself) {
+    Order("water 10");
+    for (const bool behindWater : {false, true}) {
+        CPulrec channel;
+        channel.LoadSettingsFile(Folder.filePath(TwoChannelSample::SettingsFiles[0]));
+        const float range = channel.GetParamFloat(Param::Range);
+        channel.ChangeParamValue(Param::IEActive, float(behindWater));
+        channel.SetGateAView(true);
+        ASSERT_LT(channel.GetParamFloat(Param::Range), range);
+        ASSERT_EQ(channel.SaveSettingsFile(Folder.filePath("view.prms"), {}), ResultCode::Ok);
+        Give(1, "view.prms");
+        Press<Chooser>({Key::F8});
+        Shown<Both>();
+        EXPECT_EQ(Channel(1).GateView.ShowsA(), !behindWater);
+        EXPECT_EQ(Channel(1).GetParamFloat(Param::Range) == range, behindWater);
+        Press<Both>({Key::F8});
+        LeaveScreen(&Shown<Strips>(), StageResult::Back);
+        Press<Both>({Key::Escape});
+        Touch<Chooser>(Chooser::IdClear); // without a question: nothing was set
+    }
+}
+
 TEST_P(TwoChannels, ChannelTwoWorksAloneAlsoAfterBoth) {
     Both& both = SetUpChannels();
     Touch<Both>(Both::IdSequential);

@@ -167,8 +167,15 @@ bool CDLG_MultiChannel::IsFrozen() const {
 }
 
 void CDLG_MultiChannel::SetFrozen(bool on) {
-    for (const CChannelSettingsEntry* entry : m_list.CollectActiveChannels())
-        entry->Settings->SetFreezeMode(on ? FreezeMode::Frozen : FreezeMode::Live);
+    for (const CChannelSettingsEntry* entry : m_list.CollectActiveChannels()) {
+        CPulrec& channel = *entry->Settings;
+        channel.SetFreezeMode(on ? FreezeMode::Frozen : FreezeMode::Live);
+        // A settings file can bring a gate view with which nothing is recorded.
+        if (!on && !UnmetConditions(Needs::SurfaceInAScans, channel, {}).empty()) {
+            channel.SetGateAView(false);
+            channel.SetGateBView(false);
+        }
+    }
     SetText(IdFreeze, LangText(on ? Text::Unfreeze : Text::Freeze));
 }
 
@@ -181,14 +188,7 @@ void CDLG_MultiChannel::KeepAScans(std::function<void()> command) {
 
 // --- Commands
 
-/// Only a settings file can bring a gate view here.
 void CDLG_MultiChannel::OnNext() {
-    for (const int n : m_list.ActiveNumbers())
-        if (!UnmetConditions(Needs::SurfaceInAScans, *m_list.GetChannelSettings(n), {}).empty()) {
-            ModalMessageBox(this, LangText(Text::Channel) + QStringLiteral(" %1: ").arg(n) +
-                                      LangText(Text::GateViewMustBeOff));
-            return;
-        }
     SetFrozen(false);
     if (!TellValues()) // he sees what is in force before he records with it
         Leave(StageResult::Next);
