@@ -1265,6 +1265,9 @@ TEST_F(SetValues, GateAComesBackWhenTheApiToolHasMeasuredInIt) {
         EXPECT_LT(Value(aWidth), 2);
         EXPECT_NEAR(channel.GateA.Threshold, 40, 1);
         channel.SetGateFromScreen(CPulrec::BitGateA, 0.45F, -1, 30); // he drags it
+        const float start = Value(aStart);
+        channel.StepParamUp(aStart); // and steps it
+        EXPECT_FLOAT_EQ(Value(aStart), start + 2);
         EXPECT_LT(Value(aWidth), 2);
         way();
         channel.LeaveFreeze();

@@ -179,13 +179,16 @@ void CPulrecParam::Step(bool up) {
         return;
     const float end = up ? m_desc.Max : m_desc.Min;
     const float otherEnd = up ? m_desc.Min : m_desc.Max;
-    const float before = WithoutPeek();
+    const float before = GetValue();
     float next = IsNumeric() ? StepNumber(before, up) : before + (up ? 1 : -1);
     if (up ? next > end : next < end)
         next = m_desc.Wrap ? otherEnd : end;
     if (IsInLowRange(before) && !IsInLowRange(next)) // whose steps are finer
         next = float(RoundToDecimals(double(next), m_desc.Decimals));
-    Put(next);
+    if (IsPeek())
+        Covers(Layer::Look) = next;
+    else
+        Put(next);
     Refresh(ValueBit);
 }
 

@@ -61,7 +61,7 @@ public:
     enum class Layer {
         Mode,   ///< CPulrec::Settle alone decides it
         Screen, ///< for as long as one is open
-        Look    ///< until anything else happens to the parameter
+        Look    ///< until the parameter is set; steps only move it
     };
 
     /// Sends its value to the instrument at once, as at each change, when `channel` may send.

@@ -165,18 +165,19 @@ bool CPulrec::DecreaseSpecial(Param param) {
     return StepSpecially(*this, param, false);
 }
 
-/// What is chosen is meant as it stands, and no part of a gate.
-static void LeaveGateViews(CPulrec& channel, Param param) {
+/// What is chosen is meant as it stands, neither a part of a gate nor a tenth more.
+static void LeaveViews(CPulrec& channel, Param param) {
     if (param != Range && (param != DisplayDelay || channel.FollowsInterfaceEcho()))
         return;
     channel.SetGateAView(false);
     channel.SetGateBView(false);
+    channel.At(param).EndPeek();
 }
 
 void CPulrec::StepParamUp(Param param) {
     if (!IsParam(param))
         return;
-    LeaveGateViews(*this, param);
+    LeaveViews(*this, param);
     const float old = GetParamFloat(param);
     if (!IncreaseSpecial(param))
         At(param).StepUp();
@@ -186,7 +187,7 @@ void CPulrec::StepParamUp(Param param) {
 void CPulrec::StepParamDown(Param param) {
     if (!IsParam(param))
         return;
-    LeaveGateViews(*this, param);
+    LeaveViews(*this, param);
     const float old = GetParamFloat(param);
     if (!DecreaseSpecial(param))
         At(param).StepDown();
@@ -211,7 +212,7 @@ void CPulrec::TypeDacPoints(int count) {
 void CPulrec::ChangeParamValue(Param param, float value) {
     if (!IsParam(param) || !std::isfinite(value))
         return;
-    LeaveGateViews(*this, param);
+    LeaveViews(*this, param);
     if (param == DACPoints)
         return TypeDacPoints(RoundToInt(double(value)));
     const float old = GetParamFloat(param);
