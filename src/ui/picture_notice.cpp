@@ -39,7 +39,7 @@ void PictureNotice::Place() {
     const int edge = RoundToInt(25 * zoom);
     setFont(UiFont(10 * zoom));
     setContentsMargins(edge / 3, edge / 6, edge / 3, edge / 6);
-    const QRect room = parentWidget()->rect().adjusted(edge, 0, -edge, 0);
+    const QRect room = parentWidget()->contentsRect().adjusted(edge, 0, -edge, 0);
     const int width = std::min(sizeHint().width(), room.width());
     const QSize size(width, heightForWidth(width));
     setGeometry(QStyle::alignedRect(Qt::LeftToRight, m_side | Qt::AlignVCenter, size, room));

@@ -2,8 +2,8 @@
 
 #include <QLabel>
 
-/// A few words over a picture, for what the operator has to know while he looks at that. They take
-/// no clicks.
+/// A few words over the contents of a picture, for what the operator has to know while he looks at
+/// that. They take no clicks.
 class PictureNotice : public QLabel {
     Q_OBJECT
 public:

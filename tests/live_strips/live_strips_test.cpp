@@ -440,6 +440,19 @@ TEST_P(LiveStripsScreen, ThePositionIsThatOfTheAScanUnderThePointer) {
     EXPECT_EQ(Position(), "Position: 50.0mm");
 }
 
+TEST_P(LiveStripsScreen, WhatTheySayHidesNoAScan) {
+    for (const bool vertical : {false, true}) {
+        GetAppPreferences().StripsOrientation = vertical;
+        Open();
+        BeginScan();
+        Sweep(0, -20, -10, 0);
+        const auto& notice = *Screen->Chart().findChild<PictureNotice*>();
+        EXPECT_TRUE(WaitUntil([&] { return notice.isVisible(); }, Patience));
+        for (const int strip : {0, 1})
+            EXPECT_FALSE(notice.geometry().intersects(Screen->Pane(strip).geometry()));
+    }
+}
+
 TEST_P(LiveStripsScreen, TheBoxBelowAPaneGrowsWithTheWindow) {
     Open();
     const QCheckBox& box = Screen->Pane(1).StandardLevel;
