@@ -56,6 +56,17 @@ int CInstrumentLink::WaitingDataMessages() const {
     return m_socket ? m_socket->CountedFramesWaiting() : 0;
 }
 
+std::chrono::milliseconds CInstrumentLink::DataSilence() const {
+    const std::lock_guard guard(m_lock);
+    const bool isSilent = m_socket && m_socket->CountedFramesWaiting() == 0;
+    return isSilent ? m_socket->SinceCountedFrame() : std::chrono::milliseconds(0);
+}
+
+void CInstrumentLink::HandleWaitingData() {
+    if (m_socket) // which only this thread takes away, so that handlers may send
+        m_socket->DeliverCounted();
+}
+
 // A message does not say whether it was asked for. Those that had arrived before the last switch
 // were not; of those that were still on their way and come in a row, only the last one asks.
 void CInstrumentLink::OnDataMessage() {

@@ -84,6 +84,10 @@ public:
     void RequestNextPacket() { Send(Command::NextPacket); }
     /// Data messages that were received and not yet handled.
     int WaitingDataMessages() const;
+    /// How long none has come; 0 while some wait.
+    std::chrono::milliseconds DataSilence() const;
+    /// Those that wait are handled now, and not in their turn. On the GUI thread.
+    void HandleWaitingData();
     /// For each data message: asks for the next, if that leaves one request outstanding.
     void OnDataMessage();
     /// Whether anything else was sent since the last call.

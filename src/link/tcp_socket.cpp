@@ -242,7 +242,9 @@ private:
                 next.resize(m_received.size());
             std::memcpy(next.data(), m_received.constData() + end, size_t(rest));
         }
-        m_connection->m_countedWaiting += counted;
+        if (counted > 0)
+            m_connection->m_countedAt = std::chrono::steady_clock::now();
+        m_connection->m_countedReceived += counted;
         HandOn({std::move(m_received), end, {}, {}});
         m_received = std::move(next);
         m_filled = rest;
@@ -315,16 +317,26 @@ void CTCPSocket::QueueMessage(int32_t code, std::span<const std::byte> payload) 
 
 void CTCPSocket::Deliver() {
     m_turn.stop();
+    QElapsedTimer turn;
+    turn.start();
+    DeliverUntil([&] { return turn.elapsed() >= TurnMilliseconds; });
+}
+
+void CTCPSocket::DeliverCounted() {
+    const int64_t last = m_countedReceived; // more may come meanwhile
+    if (m_countedGiven < last)
+        DeliverUntil([this, last] { return m_countedGiven >= last; });
+}
+
+void CTCPSocket::DeliverUntil(const std::function<bool()>& isEnough) {
     if (m_delivering) // the owner runs an event loop; the next frame waits until it returns
         return;
     m_delivering = true;
     const QPointer<CTCPSocket> self(this);
-    QElapsedTimer turn;
-    turn.start();
     while (DeliverNext()) {
         if (!self)
             return;
-        if (turn.elapsed() >= TurnMilliseconds) {
+        if (isEnough()) {
             m_turn.start();
             break;
         }
@@ -339,7 +351,7 @@ bool CTCPSocket::DeliverNext() {
         const Header header = HeaderAt(frames, m_position);
         const qsizetype payload = m_position + HeaderSize;
         m_position = payload + header.Length;
-        m_countedWaiting -= header.Code == m_countedCode;
+        m_countedGiven += header.Code == m_countedCode;
         m_owner.OnFrame(header.Code, std::as_bytes(std::span(frames.constData() + payload,
                                                              size_t(header.Length))));
         return true;

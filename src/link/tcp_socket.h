@@ -7,6 +7,7 @@
 #include <atomic>
 #include <chrono>
 #include <cstddef>
+#include <functional>
 #include <memory>
 #include <span>
 
@@ -67,18 +68,28 @@ public:
     /// From any thread; true from the owner's Connected call to its Closed call.
     bool IsConnected() const { return m_connected; }
     /// How many frames with the options' CountedCode were received and not yet given to the owner.
-    int CountedFramesWaiting() const { return m_countedWaiting; }
+    int CountedFramesWaiting() const { return int(m_countedReceived - m_countedGiven); }
+    /// How long ago the last of them was received, whenever the owner gets it.
+    std::chrono::milliseconds SinceCountedFrame() const {
+        using namespace std::chrono;
+        return duration_cast<milliseconds>(steady_clock::now() - m_countedAt.load());
+    }
+    /// Gives those that wait to the owner at once, with all that came before them. Inside a call of
+    /// the owner it gives nothing: what waits then came later.
+    void DeliverCounted();
 
 private:
     class Worker;
     struct Exchange;
 
     void Deliver();
+    void DeliverUntil(const std::function<bool()>& isEnough);
     bool DeliverNext();
 
     ISocketOwner& m_owner;
     const int32_t m_countedCode;
-    std::atomic<int> m_countedWaiting = 0;
+    std::atomic<int64_t> m_countedReceived = 0, m_countedGiven = 0;
+    std::atomic<std::chrono::steady_clock::time_point> m_countedAt{};
     std::shared_ptr<Exchange> m_exchange; ///< what the two threads share
     QThread m_thread;
     Worker* m_worker; ///< lives on m_thread and ends with it

@@ -174,6 +174,25 @@ TEST_F(TcpSocketTest, AHandlerWithAnEventLoopGetsNoSecondFrame) {
     EXPECT_EQ(deepest, 1);
 }
 
+TEST_F(TcpSocketTest, GivesCountedFramesAtOnceWithAllBeforeThem) {
+    m_socket.reset();
+    CTCPSocket::Options options;
+    options.CountedCode = 7;
+    Connect(options);
+    ASSERT_TRUE(WaitForState(SocketStatus::Connected));
+    m_peer->write(Frame(7) + Frame(1) + Frame(7) + Frame(2));
+    m_peer->flush();
+    for (int i = 0; i < 10'000 && m_socket->CountedFramesWaiting() < 2; ++i)
+        QThread::msleep(1); // without an event loop nothing is given
+    EXPECT_THAT(m_listener.Codes, IsEmpty());
+    m_listener.AtFrame = [&] { m_socket->DeliverCounted(); };
+    while (m_socket->CountedFramesWaiting() > 0) // they may just be on their way between threads
+        m_socket->DeliverCounted();
+    EXPECT_THAT(m_listener.Codes, ElementsAre(7, 1, 7));
+    EXPECT_LT(m_socket->SinceCountedFrame(), std::chrono::seconds(10));
+    EXPECT_TRUE(WaitUntil([&] { return m_listener.Codes.size() == 4; }));
+}
+
 TEST_F(TcpSocketTest, SendsInOrderAndDropsWhatIsTooMuch) {
     m_socket.reset();
     m_peer.reset();

@@ -227,11 +227,35 @@ TEST_P(LiveBScanHardware, CountsFromWhereTheProbeStoodAtStart) {
             else
                 Order("still 300");
             Start();
+            ASSERT_TRUE(Reaches(State::Scanning)); // at once, unless a busy machine was late
             Order(QString("move 50 %1").arg(start + 90));
             ASSERT_TRUE(HasSeenProbeAt(90)) << start << isLost;
             Press(Key::F8);
             ExpectPlate(*SaveAndRead(), 1, 85, 1, isLost, start);
         }
+}
+
+/// What was on its way meanwhile tells of another place.
+TEST_P(LiveBScanHardware, CountsFromWhereTheProbeIsHeardAgainAfterASilence) {
+    GetActivePulrec().ChangeParamValue(Param::PRF, 100); // which any machine keeps up with
+    Open();
+    for (const auto& [hush, end] :
+         {std::pair("silence on", "silence off"), std::pair("still 60000", "still 0")}) {
+        Order("probe 30");
+        ASSERT_TRUE(Instrument.IsHeardOut());
+        Order(hush);
+        QTest::qWait(100);
+        Order("probe 10");
+        QTest::qWait(600);
+        Start();
+        EXPECT_EQ(Screen->GetState(), State::Armed) << hush;
+        Order(end);
+        ASSERT_TRUE(Reaches(State::Scanning)) << hush;
+        Order("move 50 100");
+        ASSERT_TRUE(HasSeenProbeAt(90)) << hush;
+        Press(Key::F8);
+        ExpectPlate(*SaveAndRead(), 1, 85, 1, true, 10);
+    }
 }
 
 TEST_P(LiveBScanHardware, LosesNothingByEncoderWhileTheNetworkStandsStill) {

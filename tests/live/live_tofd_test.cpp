@@ -142,10 +142,7 @@ TEST_P(LiveTofdHardware, MeasuresUnseenOnTheWayFromThePulserScreenAndScansLeftAl
 
 TEST_P(LiveTofdHardware, CanBeSavedThoughItBeginsJustBelowZero) {
     Open();
-    Order("probe 0");
-    ASSERT_TRUE(Instrument.IsHeardOut());
-    Instrument.FallSilent(300);
-    Start();
+    BeginScan(300);
     Order("probe -3");
     MoveTo(10);
     Press(Key::F8);

@@ -15,6 +15,7 @@ constexpr int RateWhileMeasuring = 2500;
 /// The part of the measured rate that is asked for.
 constexpr double TimedStartRatio = 0.85;
 constexpr LiveTime DataPatience = 3s;
+constexpr LiveTime LongSilence = 500ms; ///< in which a hand goes far
 
 float SecondsOf(LiveTime time) {
     return std::chrono::duration<float>(time).count();
@@ -105,17 +106,17 @@ bool LineAcquisition::IsAcquiring() const {
     return m_state == State::Armed || m_state == State::Scanning;
 }
 
-void LineAcquisition::Start(LiveTime now, int waiting) {
+void LineAcquisition::Start(LiveTime now, LiveTime silence) {
     if (!CanStart())
         return;
+    const bool knowsStart = !Setup.TimeBased && silence < LongSilence;
     m_endedByItself = false;
     m_position = m_farthest = 0;
     m_toldDirection = false;
-    m_countdown = Setup.StartDelay;
+    m_countdown = Setup.TimeBased ? Setup.StartDelay : 0;
     m_since = now;
-    m_awaitsFirst = !Setup.TimeBased;
-    m_ofBefore = waiting;
-    m_state = Setup.TimeBased ? State::Armed : State::Scanning;
+    m_awaitsFirst = knowsStart;
+    m_state = knowsStart ? State::Scanning : State::Armed;
     ExpectData(now);
     if (const double ratio = Setup.TimeBased ? TimedStartRatio : m_rules.EncoderRatio; m_rate > 0)
         m_listener.SendDataRate(RateLimitOf(m_rate * ratio + 0.5), true);
@@ -164,13 +165,12 @@ LinePlace LineAcquisition::OnRecord(LiveTime now, const LineRecord& record) {
         ExpectData(now);
     if (m_state == State::Idle)
         return {};
-    return Setup.TimeBased ? ByTime(now, record) : ByEncoder(record);
+    return Setup.TimeBased ? ByTime(now, record) : ByEncoder(now, record);
 }
 
-LinePlace LineAcquisition::ByEncoder(const LineRecord& record) {
-    if (m_ofBefore > 0) {
-        --m_ofBefore;
-        m_listener.ZeroEncoder();
+LinePlace LineAcquisition::ByEncoder(LiveTime now, const LineRecord& record) {
+    if (m_state == State::Armed) {
+        FindStart(now, record);
         return {};
     }
     if (!std::isfinite(record.Encoder))
@@ -178,6 +178,16 @@ LinePlace LineAcquisition::ByEncoder(const LineRecord& record) {
     m_position = record.Encoder / float(MillimetresPerUnit(Setup.Imperial));
     WatchDirection(record.Encoder);
     return {std::exchange(m_awaitsFirst, false) ? LinePlace::First : LinePlace::Next, m_position};
+}
+
+/// The first record after a silence may have been on its way all the while, and so may those that
+/// wait close behind it. On a busy machine some always wait.
+void LineAcquisition::FindStart(LiveTime now, const LineRecord& record) {
+    m_listener.ZeroEncoder();
+    if (!std::exchange(m_awaitsFirst, true))
+        m_since = now;
+    else if (record.Waiting == 0 || now - m_since > LongSilence)
+        m_state = State::Scanning;
 }
 
 /// Whoever has been out and comes back over the start knows it.
@@ -238,7 +248,7 @@ void LineAcquisition::OnTick(LiveTime now) {
     const LiveTime gap = now - std::exchange(m_lastTick, now);
     if (m_deadline && gap > 1s)
         *m_deadline += gap;
-    if (m_rules.TicksWhileArmed && m_state == State::Armed)
+    if (m_rules.TicksWhileArmed && m_state == State::Armed && Setup.TimeBased)
         TickWhileArmed(now);
     if (!m_deadline || now < *m_deadline)
         return;

@@ -87,7 +87,7 @@ public:
     enum class State {
         Measuring,
         Idle,
-        Armed, ///< for the start delay to pass
+        Armed, ///< for the start delay to pass, or for the probe to be heard again
         Scanning,
         Lost, ///< for good
     };
@@ -104,8 +104,9 @@ public:
     void SkipMeasurement(LiveTime now);
     /// While idle.
     void MeasureAgain(LiveTime now);
-    /// While it CanStart. The records that wait to be taken are of before.
-    void Start(LiveTime now, int waiting = 0);
+    /// While it CanStart. By encoder it counts from where the probe was last heard; after a long
+    /// silence the probe may be elsewhere, and the scan waits until it is heard again.
+    void Start(LiveTime now, LiveTime silence = {});
     /// While it IsAcquiring. Nothing is sent.
     void Stop();
 
@@ -149,7 +150,8 @@ private:
     void TickWhileArmed(LiveTime now);
     void ExpectData(LiveTime now);
     LinePlace WhileMeasuring(LiveTime now, const LineRecord& record);
-    LinePlace ByEncoder(const LineRecord& record);
+    LinePlace ByEncoder(LiveTime now, const LineRecord& record);
+    void FindStart(LiveTime now, const LineRecord& record);
     void WatchDirection(float millimetres);
     LinePlace ByTime(LiveTime now, const LineRecord& record);
     void BeginByTime(LiveTime now);
@@ -162,11 +164,10 @@ private:
 
     std::optional<LiveTime> m_deadline; ///< for what the state waits for
     LiveTime m_lastTick{};
-    LiveTime m_since{}; ///< the start delay or the scan began
+    LiveTime m_since{}; ///< the start delay or the scan began, or a silence ended
     bool m_endedByItself = false;
     int64_t m_startStamp = 0, m_lastStamp = 0;
     std::optional<bool> m_hasEncoder;
-    int m_ofBefore = 0;         ///< the next records, which were there when the scan began
     bool m_awaitsFirst = false; ///< the scan has begun, and no record has come since
     StreamClock m_stream;       ///< of older hardware, in a scan by time
     bool m_heldUp = false;      ///< the records since the last place

@@ -271,7 +271,7 @@ void CLiveLineScreen::OnTrouble(LineTrouble trouble) {
     if (trouble == LineTrouble::NeverAny)
         TellDeviceNewsSoon(*this, LangText(Text::LostConnectionInScan), MessageIcon::Error);
     else if (trouble == LineTrouble::NoData && GetState() == m_shownState)
-        m_services.TellSilence(m_kind.StatusCaption, GetState() == State::Scanning);
+        m_services.TellSilence(m_kind.StatusCaption, IsAcquiring());
     else if (trouble == LineTrouble::NoData)
         m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::SilenceEndedScan));
     else if (trouble == LineTrouble::WrongWay)

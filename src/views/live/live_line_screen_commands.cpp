@@ -79,6 +79,9 @@ void CLiveLineScreen::GoBack() {
 // --- The scan
 
 void CLiveLineScreen::OnStartStop() {
+    const LiveTime silence = InstrumentLink().DataSilence();
+    if (!IsAcquiring()) // the records that wait are of before, and tell where the probe is
+        InstrumentLink().HandleWaitingData();
     if (IsAcquiring()) {
         m_acquisition.Stop();
     } else if (IsHolding()) {
@@ -94,7 +97,9 @@ void CLiveLineScreen::OnStartStop() {
         if (!HasScanData()) // that goes with the first A-scan of the new one, if any comes
             SendStartRecord();
         m_services.Camera.BeginScan();
-        m_acquisition.Start(Now(), InstrumentLink().WaitingDataMessages());
+        m_acquisition.Start(Now(), silence);
+        if (!m_parameters.IsTimeBased() && GetState() == State::Armed)
+            SayOnPicture(LangText(Text::NoDataFromInstrument));
     }
     FollowState();
 }
