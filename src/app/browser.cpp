@@ -8,7 +8,6 @@
 #include "foundation/registry.h"
 #include "foundation/round.h"
 #include "model/preferences.h"
-#include "platform/paths.h"
 #include "ui/buttons.h"
 #include "ui/gray_cover.h"
 #include "ui/splitter.h"
@@ -75,11 +74,7 @@ CPPBrowser::~CPPBrowser() {
 }
 
 void CPPBrowser::OnInitDialog() {
-    const bool found =
-        m_tree.SelectPath(GetAppPreferences().GetDefaultFolder(ScanStage::Browser)) ||
-        m_tree.SelectPath(Paths::ResultsRoot());
-    if (!found)
-        m_tree.setCurrentItem(m_tree.topLevelItem(0));
+    m_tree.BeginAt(GetAppPreferences().GetDefaultFolder(ScanStage::Browser));
     // Down and Enter open a file. Where there are none, they lead to another folder.
     if (m_files.GetSelectedPath().isEmpty())
         m_tree.setFocus();

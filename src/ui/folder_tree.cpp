@@ -1,6 +1,7 @@
 #include "ui/folder_tree.h"
 
 #include "foundation/language.h"
+#include "platform/paths.h"
 #include "ui/display_services.h"
 #include "ui/idle_selection.h"
 #include "ui/natural_order.h"
@@ -58,6 +59,10 @@ QList<Place> Places() {
     return places;
 }
 
+bool IsWithin(const QString& path, const QString& folder) {
+    return path == folder || path.startsWith(folder.endsWith(u'/') ? folder : folder + u'/');
+}
+
 QFileInfoList SubFolders(const QString& path) {
     QFileInfoList folders =
         QDir(path).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::NoSort);
@@ -102,8 +107,11 @@ void CFSTree::RefreshPlaces() {
     const QList<Place> places = Places();
     for (int i = topLevelItemCount(); i-- > 0;) {
         const QString path = PathOf(topLevelItem(i));
-        if (std::ranges::none_of(places, [&](const Place& place) { return place.Path == path; }))
-            delete takeTopLevelItem(i);
+        if (std::ranges::any_of(places, [&](const Place& place) { return place.Path == path; }))
+            continue;
+        if (IsWithin(SelectedFolder(), path))
+            BeginAt({});
+        delete takeTopLevelItem(i);
     }
     for (int i = 0; i < places.size(); ++i) {
         const Place& place = places[i];
@@ -189,6 +197,7 @@ void CFSTree::OnCurrentChanged(QTreeWidgetItem* item) {
 
 /// When the selected folder is gone, its parent is selected.
 void CFSTree::RefreshSelected() {
+    RefreshPlaces(); // it may have been a drive
     QTreeWidgetItem* item = currentItem();
     while (item && item->parent() && !QFileInfo(PathOf(item)).isDir())
         item = item->parent();
@@ -198,10 +207,6 @@ void CFSTree::RefreshSelected() {
         setCurrentItem(item);
     FillChildren(item);
     emit FolderSelected(PathOf(item));
-}
-
-static bool IsWithin(const QString& path, const QString& folder) {
-    return path == folder || path.startsWith(folder.endsWith(u'/') ? folder : folder + u'/');
 }
 
 QTreeWidgetItem* CFSTree::FindPath(const QString& path) {
@@ -234,4 +239,9 @@ bool CFSTree::SelectPath(const QString& path) {
     setCurrentItem(item);
     scrollToItem(item);
     return true;
+}
+
+void CFSTree::BeginAt(const QString& path) {
+    if (!SelectPath(path) && !SelectPath(Paths::ResultsRoot()))
+        setCurrentItem(topLevelItem(0));
 }

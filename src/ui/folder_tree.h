@@ -14,6 +14,8 @@ public:
 
     /// Opens the tree down to the folder and selects it. False when it isn't there.
     bool SelectPath(const QString& path);
+    /// Selects the folder or, when it isn't there, that of the results.
+    void BeginAt(const QString& path);
     QString SelectedFolder() const;
 
 signals:

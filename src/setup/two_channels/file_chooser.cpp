@@ -3,7 +3,6 @@
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
 #include "link/data_record.h"
-#include "platform/paths.h"
 #include "setup/channel_file_kinds.h"
 #include "setup/pulser/live_data.h"
 #include "setup/two_channels/channel_pair.h"
@@ -69,8 +68,7 @@ void CDLG_MultiChFileSel::MakeControls() {
 
 void CDLG_MultiChFileSel::OnInitDialog() {
     TakeKeys();
-    if (!m_tree.SelectPath(DefaultFolderOf(this)) && !m_tree.SelectPath(Paths::ResultsRoot()))
-        m_tree.setCurrentItem(m_tree.topLevelItem(0));
+    m_tree.BeginAt(DefaultFolderOf(this));
     m_files.ListFolder(m_tree.SelectedFolder());
     m_files.setFocus();
     connect(&m_tree, &CFSTree::FolderSelected, this, [this](const QString& folder) {
