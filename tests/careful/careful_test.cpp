@@ -124,9 +124,13 @@ void LetHimWork(int usualSteps, int usualSeed = 0) {
     const QString given = qEnvironmentVariable("CAREFUL_WALK");
     const LiveCase& live = testing::TestWithParam<LiveCase>::GetParam();
     const Walk walk = given.isEmpty() ? WalkOfSeed<Operator>(seed, steps) : WalkFrom(given);
-    for (const Met& met : Go<Operator>(live, walk)) {
+    const std::vector<Met> all = Go<Operator>(live, walk);
+    const QDeadlineTimer patience(120'000); // whoever has more goes on with CAREFUL_WALK
+    for (const Met& met : all) {
         Fault fault = met.What;
         const auto leadsThere = [&](const Walk& shorter) {
+            if (patience.hasExpired())
+                return false;
             const std::vector<Met> found = Go<Operator>(live, shorter, met.What.Name);
             if (found.empty())
                 return false;
@@ -138,8 +142,8 @@ void LetHimWork(int usualSteps, int usualSeed = 0) {
         const Walk way =
             ShortestWay({walk.begin(), walk.begin() + ptrdiff_t(met.Steps)}, leadsThere);
         ADD_FAILURE() << "seed " << seed << ": " << fault.Name.toStdString() << ", "
-                      << fault.Details.toStdString()
-                      << "\nthe shortest way: " << TextOf(way).toStdString();
+                      << fault.Details.toStdString() << "\nthe shortest way"
+                      << (patience.hasExpired() ? " so far: " : ": ") << TextOf(way).toStdString();
     }
 }
 

@@ -248,20 +248,20 @@ TEST_F(Simulator, ChannelsThatFireInTurnShareThePulseRate) {
 
 TEST_F(Simulator, ChannelsKeepTheirOwnState) {
     ConnectedInstrument instrument({.ChannelCount = 2});
-    const ActiveScreenScope active(this, {1, 2});
     SendChannel(1);
     SendChannel(2);
     InstrumentLink().SendIEGate(123);
     InstrumentLink().SendPRFLock(2, true);
     SendChannel(1);
     ASSERT_TRUE(WaitUntil([&] { return instrument.Simulator.Received(4122).size() == 3; }));
-    EXPECT_TRUE(Delivers([](const CLinkDataRecord& record) { return record.channels[1].present; }));
     EXPECT_EQ(instrument.Simulator.Channel(1).GateSamples, -1);
     EXPECT_EQ(instrument.Simulator.Channel(2).GateSamples, 123);
     EXPECT_TRUE(instrument.Simulator.Channel(2).PRFLocked);
     instrument.Simulator.Order("unlock");
     EXPECT_FALSE(instrument.Simulator.Channel(2).PRFLocked);
 
+    const ActiveScreenScope both(this, {1, 2}); // which is told all anew after a silence
+    EXPECT_TRUE(Delivers([](const CLinkDataRecord& record) { return record.channels[1].present; }));
     InstrumentLink().SendCalibrationKind(CalibrationKind::End);
     const ActiveScreenScope alone(this, {2});
     SendChannel(2);
