@@ -5,11 +5,11 @@
 #include "platform/end_conversation.h"
 #include "platform/line_watch.h"
 
-#include <QElapsedTimer>
 #include <QNetworkProxy>
 #include <QPointer>
 #include <QTcpSocket>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <deque>
@@ -23,7 +23,7 @@ constexpr qsizetype ReadSize = 256 << 10;
 /// What may wait for the handler before the instrument is held back. More would only make the
 /// live display lag behind.
 constexpr qsizetype MaxWaitingBytes = 1 << 20;
-constexpr int TurnMilliseconds = 10;
+constexpr qint64 ShortestTurn = 10, LongestTurn = 500; ///< milliseconds
 
 struct Header {
     int32_t Code = 0;
@@ -287,6 +287,7 @@ CTCPSocket::CTCPSocket(ISocketOwner& owner, const Options& options)
     : m_owner(owner), m_countedCode(options.CountedCode), m_exchange(std::make_shared<Exchange>()),
       m_worker(new Worker(options, this)) {
     m_turn.setInterval(0);
+    m_sinceTurn.start();
     connect(&m_turn, &QTimer::timeout, this, &CTCPSocket::Deliver);
     m_thread.setObjectName("instrument link");
     m_worker->moveToThread(&m_thread);
@@ -317,9 +318,12 @@ void CTCPSocket::QueueMessage(int32_t code, std::span<const std::byte> payload) 
 
 void CTCPSocket::Deliver() {
     m_turn.stop();
+    // As long as all else took since the last one: on a slow computer, few frames for each picture
+    // would hold the instrument back.
+    const qint64 length = std::clamp(m_sinceTurn.elapsed(), ShortestTurn, LongestTurn);
     QElapsedTimer turn;
     turn.start();
-    DeliverUntil([&] { return turn.elapsed() >= TurnMilliseconds; });
+    DeliverUntil([&] { return turn.elapsed() >= length; });
 }
 
 void CTCPSocket::DeliverCounted() {
@@ -341,6 +345,7 @@ void CTCPSocket::DeliverUntil(const std::function<bool()>& isEnough) {
             break;
         }
     }
+    m_sinceTurn.start();
     m_delivering = false;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QObject>
 #include <QThread>
 #include <QTimer>
@@ -95,6 +96,7 @@ private:
     Worker* m_worker; ///< lives on m_thread and ends with it
     /// Frames are delivered in turns, so that a fast instrument leaves time for windows and keys.
     QTimer m_turn;
+    QElapsedTimer m_sinceTurn;
     bool m_delivering = false;
     std::atomic<bool> m_connected = false;
     QByteArray m_frames; ///< received together; handled up to m_position

@@ -162,6 +162,25 @@ TEST_F(TcpSocketTest, ClosesAtOnceWhileTheInstrumentIsHeldBack) {
     EXPECT_LT(closing.elapsed(), 1000);
 }
 
+TEST_F(TcpSocketTest, ASlowPictureTakesNoMoreTimeThanTheFramesThatWait) {
+    constexpr size_t count = 500;
+    qint64 handling = 0, drawing = 0;
+    const auto spend = [](qint64& sum, unsigned long milliseconds) {
+        QElapsedTimer timer;
+        timer.start();
+        QThread::msleep(milliseconds);
+        sum += timer.elapsed();
+    };
+    m_listener.AtFrame = [&] { spend(handling, 1); };
+    QTimer picture;
+    picture.callOnTimeout([&] { spend(drawing, 100); });
+    picture.start(0);
+    for (size_t i = 0; i < count; ++i)
+        m_peer->write(Frame(1));
+    ASSERT_TRUE(WaitUntil([&] { return m_listener.Codes.size() == count; }));
+    EXPECT_LT(drawing, 2 * handling + 200);
+}
+
 TEST_F(TcpSocketTest, AHandlerWithAnEventLoopGetsNoSecondFrame) {
     int depth = 0, deepest = 0;
     m_listener.AtFrame = [&] {
