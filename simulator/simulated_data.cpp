@@ -91,7 +91,9 @@ void CSimulatedInstrument::OnPulseTimer() {
         rate = std::min(rate, double(m_session.RateLimit));
     const int64_t passed = m_sinceTick.nsecsElapsed() / 1000, before = m_now;
     m_sinceTick.start();
-    const int64_t now = before + std::min(passed, int64_t(MostAtOnce * 1e6 / rate));
+    const bool heldBack = m_client->bytesToWrite() > Congested;
+    const int64_t now =
+        before + (heldBack ? 0 : std::min(passed, int64_t(MostAtOnce * 1e6 / rate)));
     m_now = now;
     m_timeLost += before + passed - now;
     const double elapsed = double(now - before) / 1e6;
@@ -100,7 +102,7 @@ void CSimulatedInstrument::OnPulseTimer() {
     if (driving && !inStep)
         AdvanceMotor(now, elapsed, INFINITY);
     m_due = std::min(m_due + rate * elapsed, double(MaxBatch));
-    if (m_due < 1 || m_silent || m_floodRounds > 0 || m_client->bytesToWrite() > Congested ||
+    if (m_due < 1 || m_silent || m_floodRounds > 0 || heldBack ||
         (m_waiting.size() > Congested && !m_standingStill) ||
         (!m_session.Streaming && m_session.Requests == 0))
         return;

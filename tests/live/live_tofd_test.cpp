@@ -46,6 +46,7 @@ double PeakTime(const TofdData& scan, int column, double from, double to, int si
 }
 
 TEST_P(LiveTofdEverywhere, RecordsTheCrackAtItsPlaceAndTime) {
+    GetActivePulrec().ChangeParamValue(Param::PRF, 100); // which any machine keeps up with
     Open();
     BeginScan();
     EXPECT_FALSE(IsEnabled(CTOFDDlg::IdBase) || IsEnabled(CTOFDDlg::IdAveraging) ||
