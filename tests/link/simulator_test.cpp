@@ -56,7 +56,7 @@ TEST_F(Simulator, EveryHardwareTypeGivesTheSameEchoes) {
 TEST_F(Simulator, TimeStampsFollowThePulseRate) {
     ConnectedInstrument instrument;
     const ActiveScreenScope active(this, {1});
-    InstrumentLink().SendParamValue(1, ChannelSetup::PRF, 2000);
+    m_channels.GetChannelSettings(1)->ChangeParamValue(Param::PRF, 2000);
     EXPECT_TRUE(Delivers([](const CLinkDataRecord& record) {
         const auto uneven = [](int64_t a, int64_t b) { return std::abs(b - a - 500) > 1; };
         return record.timeStamps.size() > 5 &&
@@ -67,7 +67,7 @@ TEST_F(Simulator, TimeStampsFollowThePulseRate) {
 TEST_F(Simulator, TimeStampsNeverRunBackwards) {
     ConnectedInstrument instrument;
     const ActiveScreenScope active(this, {1});
-    InstrumentLink().SendParamValue(1, ChannelSetup::PRF, 2000);
+    m_channels.GetChannelSettings(1)->ChangeParamValue(Param::PRF, 2000);
     int64_t last = 0;
     const auto ascending = [&](const CLinkDataRecord& record) {
         for (const int64_t stamp : record.timeStamps)
@@ -95,7 +95,7 @@ double Highest(const CLinkDataRecord& record, size_t from = 0) {
 TEST_F(Simulator, HasTheHabitsOfRealInstruments) {
     ConnectedInstrument instrument;
     const ActiveScreenScope active(this, {1});
-    InstrumentLink().SendParamValue(1, ChannelSetup::PRF, 2000);
+    m_channels.GetChannelSettings(1)->ChangeParamValue(Param::PRF, 2000);
     using Record = const CLinkDataRecord&;
     const auto steps = [](Record record, auto is) {
         return std::ranges::adjacent_find(record.timeStamps, is) != record.timeStamps.end();
