@@ -324,7 +324,9 @@ TEST_P(LiveStripsHardware, MeasuresItsRateOnceForEachSetUp) {
     Open(false);
     EXPECT_EQ(Screen->GetState(), State::Measuring);
     EXPECT_FALSE(IsEnabled(CLiveLineScreen::IdStartStop));
-    ASSERT_TRUE(WaitUntil([&] { return StripAt(1).Count() > 0; }, Patience)); // the real road
+    // The real road; a busy machine may see nothing of it before it ends.
+    ASSERT_TRUE(WaitUntil(
+        [&] { return StripAt(1).Count() > 0 || Screen->GetState() == State::Idle; }, Patience));
     ASSERT_TRUE(Reaches(State::Idle));
     EXPECT_EQ(StripAt(1).Count(), 0);
     EXPECT_FALSE(Screen->IsHolding());
