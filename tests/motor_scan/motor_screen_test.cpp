@@ -210,12 +210,19 @@ TEST(MotorScreen, ASilenceCostsWhatWasPassedMeanwhileAndItIsTold) {
         MotorDesk desk(MotorPatch(ScanPattern::Width, encoders), 2, 1);
         desk.StartAndRecord();
         ASSERT_TRUE(desk.Soon([&] { return desk.Count() > 13; })); // on the second line
+        const auto lost = [&] {
+            return desk.Instrument.Simulator.Ask([](const auto& it) { return it.TimeLost(); });
+        };
         QElapsedTimer silence;
         silence.start();
+        const int64_t before = lost();
+        const auto seconds = [&] {
+            return double(silence.nsecsElapsed()) / 1e9 - double(lost() - before) / 1e6;
+        };
         desk.Order("silence on");
-        QTest::qWait(400);
+        ASSERT_TRUE(desk.Soon([&] { return seconds() > 0.4; }));
         desk.Order("silence off");
-        const double passed = double(silence.elapsed()) / 1000 * 100 / 4;
+        const double passed = seconds() * 100 / 4;
         ASSERT_TRUE(desk.Ends());
         const int empty = 96 - int(desk.Count());
         EXPECT_TRUE(empty > 0 && empty < passed + 2) << empty << " of " << passed;
