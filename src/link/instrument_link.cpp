@@ -47,6 +47,8 @@ void CInstrumentLink::TakeParamValue(CPulrecParam& param, float value) {
 void CInstrumentLink::SetDataStreaming(bool on) {
     m_streaming = on;
     m_leftOver = WaitingDataMessages();
+    if (m_socket)
+        m_socket->BeginToExpectCounted();
     Send(Command::DataStreaming, int32_t(on));
     RequestNextPacket();
 }
@@ -56,10 +58,9 @@ int CInstrumentLink::WaitingDataMessages() const {
     return m_socket ? m_socket->CountedFramesWaiting() : 0;
 }
 
-std::chrono::milliseconds CInstrumentLink::DataSilence() const {
+std::chrono::milliseconds CInstrumentLink::DataFlow() const {
     const std::lock_guard guard(m_lock);
-    const bool isSilent = m_socket && m_socket->CountedFramesWaiting() == 0;
-    return isSilent ? m_socket->SinceCountedFrame() : std::chrono::milliseconds(0);
+    return m_socket ? m_socket->CountedFlow() : std::chrono::milliseconds(0);
 }
 
 void CInstrumentLink::HandleWaitingData() {

@@ -84,8 +84,8 @@ public:
     void RequestNextPacket() { Send(Command::NextPacket); }
     /// Data messages that were received and not yet handled.
     int WaitingDataMessages() const;
-    /// How long none has come; 0 while some wait.
-    std::chrono::milliseconds DataSilence() const;
+    /// For how long they have come without a pause; 0 in a pause.
+    std::chrono::milliseconds DataFlow() const;
     /// Those that wait are handled now, and not in their turn. On the GUI thread.
     void HandleWaitingData();
     /// For each data message: asks for the next, if that leaves one request outstanding.

@@ -243,7 +243,7 @@ private:
             std::memcpy(next.data(), m_received.constData() + end, size_t(rest));
         }
         if (counted > 0)
-            m_connection->m_countedAt = std::chrono::steady_clock::now();
+            m_connection->NoteCounted();
         m_connection->m_countedReceived += counted;
         HandOn({std::move(m_received), end, {}, {}});
         m_received = std::move(next);
@@ -314,6 +314,13 @@ void CTCPSocket::QueueMessage(int32_t code, std::span<const std::byte> payload) 
             return;
     }
     QMetaObject::invokeMethod(m_worker, &Worker::Send, Qt::QueuedConnection);
+}
+
+void CTCPSocket::NoteCounted() {
+    const auto now = std::chrono::steady_clock::now();
+    if (now - m_countedAt.load() >= Pause)
+        m_flowsSince = now;
+    m_countedAt = now;
 }
 
 void CTCPSocket::Deliver() {

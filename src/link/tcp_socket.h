@@ -45,6 +45,7 @@ class CTCPSocket : public QObject {
 public:
     static constexpr int32_t MaxPayload = 64 << 20;
     static constexpr size_t MaxWaitingToSend = 1500;
+    static constexpr std::chrono::milliseconds Pause{500}; ///< see CountedFlow
 
     struct Options {
         QString Host;
@@ -70,11 +71,16 @@ public:
     bool IsConnected() const { return m_connected; }
     /// How many frames with the options' CountedCode were received and not yet given to the owner.
     int CountedFramesWaiting() const { return int(m_countedReceived - m_countedGiven); }
-    /// How long ago the last of them was received, whenever the owner gets it.
-    std::chrono::milliseconds SinceCountedFrame() const {
+    /// For how long they have been received, whenever the owner gets them; 0 in a pause.
+    std::chrono::milliseconds CountedFlow() const {
         using namespace std::chrono;
-        return duration_cast<milliseconds>(steady_clock::now() - m_countedAt.load());
+        const auto now = steady_clock::now();
+        return now - m_countedAt.load() < Pause
+                   ? duration_cast<milliseconds>(now - m_flowsSince.load())
+                   : milliseconds(0);
     }
+    /// Nobody has asked for them before: that was no pause.
+    void BeginToExpectCounted() { m_countedAt = std::chrono::steady_clock::now(); }
     /// Gives those that wait to the owner at once, with all that came before them. Inside a call of
     /// the owner it gives nothing: what waits then came later.
     void DeliverCounted();
@@ -83,6 +89,7 @@ private:
     class Worker;
     struct Exchange;
 
+    void NoteCounted(); ///< on the socket's thread
     void Deliver();
     void DeliverUntil(const std::function<bool()>& isEnough);
     bool DeliverNext();
@@ -90,7 +97,7 @@ private:
     ISocketOwner& m_owner;
     const int32_t m_countedCode;
     std::atomic<int64_t> m_countedReceived = 0, m_countedGiven = 0;
-    std::atomic<std::chrono::steady_clock::time_point> m_countedAt{};
+    std::atomic<std::chrono::steady_clock::time_point> m_countedAt{}, m_flowsSince{};
     std::shared_ptr<Exchange> m_exchange; ///< what the two threads share
     QThread m_thread;
     Worker* m_worker; ///< lives on m_thread and ends with it

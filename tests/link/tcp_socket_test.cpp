@@ -208,8 +208,31 @@ TEST_F(TcpSocketTest, GivesCountedFramesAtOnceWithAllBeforeThem) {
     while (m_socket->CountedFramesWaiting() > 0) // they may just be on their way between threads
         m_socket->DeliverCounted();
     EXPECT_THAT(m_listener.Codes, ElementsAre(7, 1, 7));
-    EXPECT_LT(m_socket->SinceCountedFrame(), std::chrono::seconds(10));
     EXPECT_TRUE(WaitUntil([&] { return m_listener.Codes.size() == 4; }));
+}
+
+TEST_F(TcpSocketTest, ForgetsInAPauseHowLongCountedFramesHaveCome) {
+    m_socket.reset();
+    CTCPSocket::Options options;
+    options.CountedCode = 7;
+    Connect(options);
+    ASSERT_TRUE(WaitForState(SocketStatus::Connected));
+    EXPECT_EQ(m_socket->CountedFlow().count(), 0);
+    const auto flowsFor = [&](int milliseconds) {
+        return WaitUntil([&] {
+            m_peer->write(Frame(7));
+            return m_socket->CountedFlow().count() >= milliseconds;
+        });
+    };
+    ASSERT_TRUE(flowsFor(100));
+    EXPECT_TRUE(WaitUntil([&] { return m_socket->CountedFlow().count() == 0; }));
+    m_socket->BeginToExpectCounted();
+    EXPECT_GE(m_socket->CountedFlow().count(), 100);
+    EXPECT_TRUE(WaitUntil([&] { return m_socket->CountedFlow().count() == 0; }));
+    QElapsedTimer again;
+    again.start();
+    ASSERT_TRUE(flowsFor(1));
+    EXPECT_LE(m_socket->CountedFlow().count(), again.elapsed());
 }
 
 TEST_F(TcpSocketTest, SendsInOrderAndDropsWhatIsTooMuch) {

@@ -8,7 +8,7 @@ using namespace std::chrono_literals;
 
 /// Plays a script of events, and writes down what comes out and each new state:
 ///     open, open:RATE, again, start, stop, ack, cut, lose
-///     start:MS   the same after so long a silence
+///     start:MS   the same when records have come for so long only
 ///     +MS        so much time passes without a record
 ///     stall:MS   the same, but the program itself stands still
 ///     at:MM      a record; "at:-" has no encoder, "old" has the time stamp of the one before
@@ -37,7 +37,7 @@ private:
         else if (what == "again")
             m_machine.MeasureAgain(m_now);
         else if (what == "start")
-            m_machine.Start(m_now, 1ms * value.toInt());
+            m_machine.Start(m_now, value.isEmpty() ? 1h : 1ms * value.toInt());
         else if (what == "stop")
             m_machine.Stop();
         else if (what == "ack")
@@ -160,12 +160,15 @@ TEST(LineAcquisition, FollowsItsEvents) {
          "open:1000 at:40 start at:0 at:-5 ack flow:6000 at:120 stop at:3",
          "lift rate:2500 rate:651 rate:650? zero Scanning first:0 next:-5 next:120 Idle"},
         {"after a silence the start is where the probe is heard again, not where it was", older,
-         wheel, "open:1000 at:0 start:500 late:5 late:7 at:9 at:0 at:1",
-         "rate:2500 rate:651 rate:650? zero Armed zero zero zero Scanning first:0 next:1"},
+         wheel, "open:1000 at:0 start:0 +700 late:5 at:7 +500 late:8 at:9 at:0 at:1",
+         "rate:2500 rate:651 rate:650? zero Armed zero zero zero zero Scanning first:0 next:1"},
+        {"nor where it was by records that had been held up", older, wheel,
+         "open:1000 at:0 start:400 at:5 +500 at:7 at:0",
+         "rate:2500 rate:651 rate:650? zero Armed zero zero Scanning first:0"},
         {"and waits no longer for a machine that is always behind", older, wheel,
-         "open:1000 at:0 start:500 late:5 late:7 +600 late:8 late:1",
+         "open:1000 at:0 start:0 late:5 +900 late:7 +100 late:8 late:1",
          "rate:2500 rate:651 rate:650? zero Armed zero zero zero Scanning first:1"},
-        {"also when ticks end a start delay", strips, wheel, "open:1000 at:0 start:500 +200 at:9",
+        {"also when ticks end a start delay", strips, wheel, "open:1000 at:0 start:0 +200 at:9",
          "rate:2500 rate:918 rate:918? zero Armed zero"},
         {"in parts of an inch", older, inches, "open:1000 at:0 start at:2.54 at:50.8",
          "rate:2500 rate:651 rate:650? zero Scanning first:0.1 next:2"},

@@ -15,7 +15,9 @@ constexpr int RateWhileMeasuring = 2500;
 /// The part of the measured rate that is asked for.
 constexpr double TimedStartRatio = 0.85;
 constexpr LiveTime DataPatience = 3s;
-constexpr LiveTime LongSilence = 500ms; ///< in which a hand goes far
+/// What was held up by a silence comes faster than it is handled, and is over by then.
+constexpr LiveTime CaughtUpAfter = 500ms;
+constexpr LiveTime LatestStart = 1s; ///< on a machine where some records always wait
 
 float SecondsOf(LiveTime time) {
     return std::chrono::duration<float>(time).count();
@@ -106,10 +108,10 @@ bool LineAcquisition::IsAcquiring() const {
     return m_state == State::Armed || m_state == State::Scanning;
 }
 
-void LineAcquisition::Start(LiveTime now, LiveTime silence) {
+void LineAcquisition::Start(LiveTime now, LiveTime heardFor) {
     if (!CanStart())
         return;
-    const bool knowsStart = !Setup.TimeBased && silence < LongSilence;
+    const bool knowsStart = !Setup.TimeBased && heardFor >= CaughtUpAfter;
     m_endedByItself = false;
     m_position = m_farthest = 0;
     m_toldDirection = false;
@@ -180,13 +182,12 @@ LinePlace LineAcquisition::ByEncoder(LiveTime now, const LineRecord& record) {
     return {std::exchange(m_awaitsFirst, false) ? LinePlace::First : LinePlace::Next, m_position};
 }
 
-/// The first record after a silence may have been on its way all the while, and so may those that
-/// wait close behind it. On a busy machine some always wait.
+/// The first records after a silence have been on their way all the while, and tell of old places.
 void LineAcquisition::FindStart(LiveTime now, const LineRecord& record) {
     m_listener.ZeroEncoder();
     if (!std::exchange(m_awaitsFirst, true))
         m_since = now;
-    else if (record.Waiting == 0 || now - m_since > LongSilence)
+    else if (now - m_since >= (record.Waiting == 0 ? CaughtUpAfter : LatestStart))
         m_state = State::Scanning;
 }
 

@@ -104,9 +104,10 @@ public:
     void SkipMeasurement(LiveTime now);
     /// While idle.
     void MeasureAgain(LiveTime now);
-    /// While it CanStart. By encoder it counts from where the probe was last heard; after a long
-    /// silence the probe may be elsewhere, and the scan waits until it is heard again.
-    void Start(LiveTime now, LiveTime silence = {});
+    /// While it CanStart. By encoder it counts from where the probe was last heard. In a silence
+    /// the probe may be elsewhere: unless records have come for a while, the scan waits until they
+    /// do.
+    void Start(LiveTime now, LiveTime heardFor);
     /// While it IsAcquiring. Nothing is sent.
     void Stop();
 

@@ -79,7 +79,7 @@ void CLiveLineScreen::GoBack() {
 // --- The scan
 
 void CLiveLineScreen::OnStartStop() {
-    const LiveTime silence = InstrumentLink().DataSilence();
+    const LiveTime heardFor = InstrumentLink().DataFlow();
     if (!IsAcquiring()) // the records that wait are of before, and tell where the probe is
         InstrumentLink().HandleWaitingData();
     if (IsAcquiring()) {
@@ -97,7 +97,7 @@ void CLiveLineScreen::OnStartStop() {
         if (!HasScanData()) // that goes with the first A-scan of the new one, if any comes
             SendStartRecord();
         m_services.Camera.BeginScan();
-        m_acquisition.Start(Now(), silence);
+        m_acquisition.Start(Now(), heardFor);
         if (!m_parameters.IsTimeBased() && GetState() == State::Armed)
             SayOnPicture(LangText(Text::NoDataFromInstrument));
     }
