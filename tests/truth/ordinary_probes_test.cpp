@@ -122,9 +122,8 @@ TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
                                                      .Noise = noise,
                                                      .Clipping = clipping},
                                                     range});
-                    const bool isClean = noise == 0 && ringing == 0;
-                    EXPECT_LE(all.False, isClean ? 0 : all.Readings / 20);
-                    EXPECT_LE(all.TooThick, isClean ? 0 : all.Readings / 30);
+                    EXPECT_LE(all.False, noise == 0 ? 0 : all.Readings / 40);
+                    EXPECT_LE(all.TooThick, noise == 0 ? 0 : all.Readings / 300);
                 }
 }
 
