@@ -190,6 +190,8 @@ void CFSTree::OnCurrentChanged(QTreeWidgetItem* item) {
     // Watched first: what comes while the folder is read is then seen as well.
     if (!m_watcher.addPath(PathOf(item)))
         m_refresh.start(); // it may be gone; then its parent is shown
+    for (const QTreeWidgetItem* above = item->parent(); above; above = above->parent())
+        m_watcher.addPath(PathOf(above)); // only they tell that a folder has another name
     if (!item->data(0, FilledRole).toBool())
         FillChildren(item);
     emit FolderSelected(PathOf(item));

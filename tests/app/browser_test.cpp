@@ -99,6 +99,20 @@ TEST_F(Browser, ShowsTheParentOfAFolderThatIsGone) {
     EXPECT_EQ(tree.currentItem()->childCount(), 0);
 }
 
+TEST_F(Browser, ShowsWhatIsThereWhenAFolderGetsAnotherName) {
+    QDir(folder.path()).mkpath(QStringLiteral("Job/Weld"));
+    Write(QStringLiteral("Job/Weld/a.lbsi"));
+    CPPBrowser browser;
+    browser.show();
+    auto& tree = browser.Control<CFSTree>(1165);
+    ASSERT_TRUE(tree.SelectPath(folder.filePath(QStringLiteral("Job/Weld"))));
+    ASSERT_EQ(Names(browser).size(), 1);
+    QDir(folder.path()).rename(QStringLiteral("Job"), QStringLiteral("Job 7"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return tree.SelectedFolder() == folder.path(); }, 3000));
+    EXPECT_EQ(tree.currentItem()->child(0)->text(0), QStringLiteral("Job 7"));
+    EXPECT_TRUE(Names(browser).isEmpty());
+}
+
 TEST_F(Browser, FindsFilesWithTheKeyboard) {
     for (const char* name : {"Plate 1.lbsi", "Plate 2.lbsi", "Weld 1.lbsi", "Weld 2.lbsi"})
         Write(QLatin1String(name));
