@@ -258,6 +258,29 @@ TEST_P(LiveBScanHardware, CountsFromWhereTheProbeIsHeardAgainAfterASilence) {
     }
 }
 
+/// On a busy machine they wait for a picture that is being drawn, or for another program.
+TEST_P(LiveBScanHardware, StopKeepsTheAScansThatCameBeforeIt) {
+    GetActivePulrec().ChangeParamValue(Param::PRF, 100); // so that all of them can wait
+    Open();
+    BeginScan();
+    Order("move 50 40");
+    const auto waitFor = [](const auto& isSo) { // without an event loop nothing is handled
+        for (int i = 0; i < 3000 && !isSo(); ++i)
+            QThread::msleep(10);
+    };
+    waitFor([&] {
+        return Instrument.Simulator.Ask([](auto& it) { return it.ProbePosition(); }) >= 40;
+    });
+    const int enough = InstrumentLink().WaitingDataMessages() + 10;
+    waitFor([&] { return InstrumentLink().WaitingDataMessages() >= enough; });
+    Press(Key::F8);
+    ASSERT_EQ(Screen->GetState(), State::Idle);
+    const auto scan = SaveAndRead();
+    ASSERT_TRUE(scan);
+    const float step = scan->GetStep();
+    EXPECT_NE(scan->GetDepth(scan->PositionToColumn(40 - step)), BScanData::NeverFilled);
+}
+
 TEST_P(LiveBScanHardware, LosesNothingByEncoderWhileTheNetworkStandsStill) {
     Open();
     BeginScan();

@@ -80,9 +80,11 @@ void CLiveLineScreen::GoBack() {
 
 void CLiveLineScreen::OnStartStop() {
     const LiveTime heardFor = InstrumentLink().DataFlow();
-    if (!IsAcquiring()) // the records that wait are of before, and tell where the probe is
+    const bool stops = IsAcquiring();
+    // The records that wait are of before: of the scan that ends, or they tell where the probe is.
+    if (GetState() != State::Armed) // else they could begin the scan that is given up
         InstrumentLink().HandleWaitingData();
-    if (IsAcquiring()) {
+    if (stops) {
         m_acquisition.Stop();
     } else if (IsHolding()) {
         SayOnPicture({});
