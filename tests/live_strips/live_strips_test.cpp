@@ -455,6 +455,20 @@ TEST_P(LiveStripsScreen, WhatTheySayHidesNoAScan) {
     }
 }
 
+TEST_P(LiveStripsScreen, SayWhereTheScanBeginsThatNothingIsRecordedBeforeIt) {
+    for (const bool flipped : {false, true}) {
+        Screen.reset(); // which stores what was chosen
+        Choices().WriteInt("IsFlippedMode", flipped);
+        Open();
+        BeginScan();
+        Sweep(0, -20, -10, 0);
+        const StripChart& chart = Screen->Chart();
+        const auto& notice = *chart.findChild<PictureNotice*>();
+        ASSERT_TRUE(WaitUntil([&] { return notice.isVisible(); }, Patience));
+        EXPECT_EQ(notice.geometry().center().x() > chart.contentsRect().center().x(), flipped);
+    }
+}
+
 TEST_P(LiveStripsScreen, TheBoxBelowAPaneGrowsWithTheWindow) {
     Open();
     const QCheckBox& box = Screen->Pane(1).StandardLevel;

@@ -228,10 +228,12 @@ void CLiveLineScreen::FollowState() {
 void CLiveLineScreen::FollowProbe(std::optional<float> position) {
     ShowProbe(position);
     const float slack = m_imperial ? 0.02F : 0.5F; // an encoder trembles
-    if (position && *position > m_acquisition.Setup.Length + slack)
-        SayOnPicture(LangText(Text::BeyondScanLength), Qt::AlignRight);
+    const bool beyond = position && *position > m_acquisition.Setup.Length + slack;
+    const Qt::Alignment side = beyond != RunsFromTheRight() ? Qt::AlignRight : Qt::AlignLeft;
+    if (beyond)
+        SayOnPicture(LangText(Text::BeyondScanLength), side);
     else if (position && *position < -slack)
-        SayOnPicture(LangText(Text::BeforeScanStart), Qt::AlignLeft);
+        SayOnPicture(LangText(Text::BeforeScanStart), side);
     else
         SayOnPicture(position || HasScanData() ? QString() : m_parameters.LimitText());
 }

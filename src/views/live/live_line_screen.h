@@ -113,6 +113,7 @@ protected:
     virtual void ShowProbe(std::optional<float> position) = 0;
     /// Of the scan; where the operator looks while he moves the probe.
     virtual QWidget& Picture() = 0;
+    virtual bool RunsFromTheRight() const { return false; } ///< the scan on its picture
     /// Takes what the file will hold; the result writes it, on a worker.
     using FileJob = std::function<ScanSaved(JobContext&)>;
     virtual FileJob PrepareSaving(const QString& path, const LiveCamera::ForFile& camera) = 0;
