@@ -357,6 +357,23 @@ TEST_P(TwoChannelsOnce, TheOperatorChoosesOnePulseRate) {
     Shown<Chooser>();
 }
 
+TEST_P(TwoChannelsOnce, ThePreviewWaitsUntilTheChannelHasItsFile) {
+    Give(1);
+    Give(2);
+    Select(WriteVariant("fast.prms", Param::PRF, 900));
+    QTest::qWait(100);
+    const QImage own = Preview().grab().toImage();
+    DialogScript script;
+    script.In<CNoticeBox>([&](CNoticeBox& box) {
+        const auto held = script.Hold();
+        QTest::qWait(300); // the instrument goes on with the file before
+        EXPECT_EQ(Preview().grab().toImage(), own);
+        PressButton(box, 0);
+    });
+    Touch<Chooser>(Chooser::IdSetTo + 1);
+    EXPECT_TRUE(WaitUntil([&] { return Preview().grab().toImage() != own; }, Patience));
+}
+
 // --- The set-up
 
 TEST_P(TwoChannels, EachPanelShowsAndChangesOnlyItsChannel) {

@@ -114,6 +114,8 @@ void CDLG_MultiChFileSel::ShowPreview(std::unique_ptr<CPulrec> channel) {
 
 /// Only a channel that has the previewed file measures as its gates and range say.
 void CDLG_MultiChFileSel::OnDataPacket(const CLinkDataRecord& record) {
+    if (HasModalDialog(this)) // the question for the pulse rate comes before they are sent
+        return;
     for (const CChannelSettingsEntry* entry : m_list.CollectActiveChannels())
         if (m_previewed && entry->FilePath == m_files.GetSelectedPath() &&
             !m_unloaded.contains(entry->Channel) && LiveData(*entry->Settings).Take(record)) {
