@@ -50,6 +50,15 @@ protected:
         ASSERT_TRUE(WaitUntil([&] { return m_server.hasPendingConnections(); }));
         m_peer.reset(m_server.nextPendingConnection());
     }
+    /// Anew, with frames of this code counted.
+    void ConnectAndCount(int32_t code) {
+        m_socket.reset();
+        m_listener.States.clear();
+        CTCPSocket::Options options;
+        options.CountedCode = code;
+        Connect(options);
+        ASSERT_TRUE(WaitForState(SocketStatus::Connected));
+    }
     static QByteArray Frame(int32_t code, const QByteArray& payload = {}) {
         return MakePayload(code, int32_t(payload.size()), payload);
     }
@@ -194,11 +203,7 @@ TEST_F(TcpSocketTest, AHandlerWithAnEventLoopGetsNoSecondFrame) {
 }
 
 TEST_F(TcpSocketTest, GivesCountedFramesAtOnceWithAllBeforeThem) {
-    m_socket.reset();
-    CTCPSocket::Options options;
-    options.CountedCode = 7;
-    Connect(options);
-    ASSERT_TRUE(WaitForState(SocketStatus::Connected));
+    ConnectAndCount(7);
     m_peer->write(Frame(7) + Frame(1) + Frame(7) + Frame(2));
     m_peer->flush();
     for (int i = 0; i < 10'000 && m_socket->CountedFramesWaiting() < 2; ++i)
@@ -212,11 +217,7 @@ TEST_F(TcpSocketTest, GivesCountedFramesAtOnceWithAllBeforeThem) {
 }
 
 TEST_F(TcpSocketTest, ForgetsInAPauseHowLongCountedFramesHaveCome) {
-    m_socket.reset();
-    CTCPSocket::Options options;
-    options.CountedCode = 7;
-    Connect(options);
-    ASSERT_TRUE(WaitForState(SocketStatus::Connected));
+    ConnectAndCount(7);
     EXPECT_EQ(m_socket->CountedFlow().count(), 0);
     const auto flowsFor = [&](int milliseconds) {
         return WaitUntil([&] {

@@ -220,6 +220,7 @@ public:
     void SetGateA(float start, float width, int16_t threshold);
     void SetGateAView(bool on);
     void SetGateBView(bool on);
+    void EndGateView(); ///< of either gate
     /// While something else decides what is shown. The same gate fills the display after it.
     void RestGateView();
     void ResumeGateView();

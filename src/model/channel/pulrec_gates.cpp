@@ -221,12 +221,16 @@ void CPulrec::SetGateBView(bool on) {
     SetView(*this, B, A, on);
 }
 
+void CPulrec::EndGateView() {
+    SetGateAView(false);
+    SetGateBView(false);
+}
+
 void CPulrec::RestGateView() {
     if (!GateView.ShowsGate() || Recorded) // whose A-scans hold no more than the gate
         return;
     const int viewed = GateView.ShowsA() ? BitGateA : BitGateB;
-    SetGateAView(false);
-    SetGateBView(false);
+    EndGateView();
     GateView.RestingGate = viewed;
 }
 

@@ -93,10 +93,8 @@ void CPulrec::OnIEGateCapability() {
     CPulrecParam& gate = At(Param::IEActive);
     const float before = gate.GetValue();
     const bool available = CurrentInstrument().IEAvailable;
-    if (available ? gate.IsCovered() : before != 0) { // they count from another place then
-        SetGateAView(false);
-        SetGateBView(false);
-    }
+    if (available ? gate.IsCovered() : before != 0)
+        EndGateView(); // gates count from another place then
     RestInterfaceGate(*this);
     if (gate.GetValue() == before)
         return;

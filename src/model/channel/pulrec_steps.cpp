@@ -129,8 +129,7 @@ static Next StepDacCurve(CPulrec& channel, bool up) {
 }
 
 static Next StepIEActive(CPulrec& channel, bool) {
-    channel.SetGateAView(false);
-    channel.SetGateBView(false);
+    channel.EndGateView();
     return PlainStep;
 }
 
@@ -169,8 +168,7 @@ bool CPulrec::DecreaseSpecial(Param param) {
 static void LeaveViews(CPulrec& channel, Param param) {
     if (param != Range && (param != DisplayDelay || channel.FollowsInterfaceEcho()))
         return;
-    channel.SetGateAView(false);
-    channel.SetGateBView(false);
+    channel.EndGateView();
     channel.At(param).EndPeek();
 }
 

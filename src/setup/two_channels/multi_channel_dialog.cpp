@@ -171,10 +171,8 @@ void CDLG_MultiChannel::SetFrozen(bool on) {
         CPulrec& channel = *entry->Settings;
         channel.SetFreezeMode(on ? FreezeMode::Frozen : FreezeMode::Live);
         // A settings file can bring a gate view with which nothing is recorded.
-        if (!on && !UnmetConditions(Needs::SurfaceInAScans, channel, {}).empty()) {
-            channel.SetGateAView(false);
-            channel.SetGateBView(false);
-        }
+        if (!on && !UnmetConditions(Needs::SurfaceInAScans, channel, {}).empty())
+            channel.EndGateView();
     }
     SetText(IdFreeze, LangText(on ? Text::Unfreeze : Text::Freeze));
 }

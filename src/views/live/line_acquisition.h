@@ -43,7 +43,7 @@ struct LineRecord {
     float Encoder = 0;      ///< millimetres from where it was zeroed, at the first A-scan
     int64_t TimeStamp = 0;  ///< microseconds, of the last A-scan; newer hardware
     int64_t FirstStamp = 0; ///< of the first one
-    int Waiting = 0;        ///< records that have come behind it already; older hardware
+    int Waiting = 0;        ///< records that have come behind it already
 };
 
 /// Where the A-scans of a record go.
@@ -169,7 +169,7 @@ private:
     bool m_endedByItself = false;
     int64_t m_startStamp = 0, m_lastStamp = 0;
     std::optional<bool> m_hasEncoder;
-    bool m_awaitsFirst = false; ///< the scan has begun, and no record has come since
+    bool m_awaitsFirst = false; ///< the next place is the first of the scan
     StreamClock m_stream;       ///< of older hardware, in a scan by time
     bool m_heldUp = false;      ///< the records since the last place
     float m_countdown = 0, m_position = 0;
