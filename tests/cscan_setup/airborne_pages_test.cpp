@@ -55,6 +55,14 @@ TEST_P(AirbornePages, TwoReadingsFindTheVelocity) {
     EXPECT_EQ(ParamOf(Air::ZeroOffset).GetValueText(), "8.4 mm");
 }
 
+TEST_P(AirbornePages, NextNeedsNoLuckWithTheMicrophones) {
+    Order("habit unheard 2");
+    for (int i = 0; i < 6; ++i) {
+        OpenXY();
+        ASSERT_TRUE(Step(ScreenCode::XYSettings, PageResult::Back, ScreenCode::XYChannel));
+    }
+}
+
 TEST_P(AirbornePages, AVelocityIsTypedInInches) {
     UseInches();
     ASSERT_TRUE(Step(ScreenCode::Encoders, PageResult::Next, ScreenCode::AirborneVelocity));

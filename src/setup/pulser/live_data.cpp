@@ -53,7 +53,7 @@ bool LiveData::Take(const CLinkDataRecord& record) {
         m_settings.clear();
     const bool wasSettled = IsSettled();
     m_settled = IsObeyedBy(*item.scans.front());
-    m_probeSignal = record.airborneStatus != 0;
+    m_microphones.Take(record, record.airborneStatus != 0);
     if (CurrentInstrument().HardwareGeneration < 2 && item.HasInterfaceEcho())
         m_channel.TrackInterfaceEcho(item.interfaceEcho);
     if (m_channel.Freeze == FreezeMode::Frozen)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "model/ascan.h"
+#include "setup/cscan/microphone_signal.h"
 #include "setup/pulser/measure_panel.h"
 #include "setup/pulser/readiness.h"
 
@@ -39,8 +40,7 @@ public:
 
     /// The alarms of now, and those that came and went since the last call.
     GateAlarms TakeAlarms();
-    /// The microphones hear the probe.
-    bool HasProbeSignal() const { return m_probeSignal; }
+    bool HasProbeSignal() const { return m_microphones.Present; }
 
 private:
     GateAlarms CurrentAlarms() const;
@@ -51,7 +51,7 @@ private:
     std::vector<CAScan*> m_batch;
     CAScan m_envelope;
     GateAlarms m_alarms{};
-    bool m_probeSignal = false;
+    MicrophoneSignal m_microphones{false};
 
     std::vector<float> m_settings; ///< with which A-scans are taken
     QElapsedTimer m_sinceChange;
