@@ -214,13 +214,29 @@ TEST(HandScan, GoesOnWhenSomeRecordsAreWithoutTheProbesSound) {
     EXPECT_EQ(desk.Status(), "");
 }
 
+TEST(HandScan, RecordsNothingWhereTheProbeIsOnlyMisheard) {
+    for (const int16_t generation : {1, 2}) {
+        SCOPED_TRACE(generation);
+        HandDesk desk(HandPatch, generation);
+        desk.Begin();
+        desk.Order("habit outliers 10");
+        desk.Raster(QString("0 %1 99 19 2").arg(Edge));
+        const CScanGrid& grid = desk.Scan().Grid();
+        EXPECT_EQ(desk.Count(), size_t(grid.Rows) * 5);
+        for (int column = 5; column < grid.Columns; ++column)
+            for (int row = 0; row < grid.Rows; ++row)
+                EXPECT_FALSE(desk.Scan().Records().Find({column, row})) << row << ", " << column;
+    }
+}
+
 /// After a silence the first A-scans of a record are from far away.
 TEST(HandScan, ARecordsPlaceIsThatOfItsLastAScan) {
     HandDesk desk;
     desk.Begin();
     desk.PutProbe(150, Edge + 18);
     desk.Instrument.Simulator.Ask([](auto& instrument) {
-        for (const char* order : {"record 42 18", "record 150"}) // back wall, inclusion; outside
+        // back wall, inclusion; outside
+        for (const char* order : {"record 42 18", "record 42 18.5", "record 150"})
             instrument.Order(order);
         return true;
     });

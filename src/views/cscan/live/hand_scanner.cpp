@@ -4,6 +4,9 @@
 #include "model/cscan_store.h"
 #include "views/cscan/live/live_cscan.h"
 
+#include <cmath>
+#include <utility>
+
 static constexpr LiveTime WarmUpTime = std::chrono::seconds(3);
 
 enum TrackingMode { TrackingOff, TrackingSignal, TrackingOneSource, TrackingTwoSources };
@@ -58,9 +61,33 @@ void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* cons
     if (!m_floorMap || record.airborneCode >= 0)
         FollowSignal(record, heard);
     OnTick();
-    const bool ready = heard && m_positioning == Positioning::Ready;
     // The record has one place, that of its end: after a silence the others were taken far from it.
-    m_screen.AddAScan(ready ? GetPacketPosition(m_setup, record) : std::nullopt, *scans.back());
+    const CAScan& scan = *scans.back();
+    const auto place = heard ? GetPacketPosition(m_setup, record) : std::nullopt;
+    if (place && m_positioning == Positioning::Ready)
+        return Take(*place, scan);
+    if (place)
+        m_place = place;
+    m_screen.AddAScan({}, scan);
+}
+
+/// Now and then the microphones hear a wrong place: the probe leaps there, and back at once.
+void HandScanner::Take(const ProbePosition& place, const CAScan& scan) {
+    constexpr double Leap = 5; // mm; a cycle of the sound in air is longer
+    const auto wayFrom = [&](const ProbePosition& other) {
+        return std::hypot(place.X - other.X, place.Y - other.Y);
+    };
+    if (const auto leap = std::exchange(m_leap, {});
+        leap && wayFrom(leap->first) <= wayFrom(*m_place)) {
+        m_place = leap->first;
+        m_screen.AddAScan(leap->first, leap->second);
+    }
+    if (m_place && wayFrom(*m_place) > Leap) {
+        m_leap.emplace(place, scan);
+        return;
+    }
+    m_place = place;
+    m_screen.AddAScan(place, scan);
 }
 
 void HandScanner::OnTick() {

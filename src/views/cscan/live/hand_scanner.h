@@ -1,5 +1,6 @@
 #pragma once
 
+#include "model/ascan.h"
 #include "setup/cscan/microphone_signal.h"
 #include "views/cscan/live/cscan_positions.h"
 #include "views/cscan/live/live_scanner.h"
@@ -24,6 +25,7 @@ public:
 private:
     enum class Positioning { Cold, WarmingUp, Ready };
     void FollowSignal(const CLinkDataRecord& record, bool heard);
+    void Take(const ProbePosition& place, const CAScan& scan);
 
     CDLGT_CScan& m_screen;
     const AirbornePositioning m_setup;
@@ -31,4 +33,8 @@ private:
     MicrophoneSignal m_signal;
     Positioning m_positioning = Positioning::Cold;
     LiveTime m_warmUpBegin{}, m_warmedUp{};
+
+    std::optional<ProbePosition> m_place;
+    /// To where the probe has leapt since, with its A-scan. The next record tells whether it did.
+    std::optional<std::pair<ProbePosition, CAScan>> m_leap;
 };
