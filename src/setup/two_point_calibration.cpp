@@ -63,23 +63,25 @@ void CAutoCalDlg::GoTo(Step step) {
 }
 
 void CAutoCalDlg::SetGateTimes(const Readout& a, const Readout& b) {
-    const auto take = [this](const Readout& readout, int label) {
+    const auto take = [this](const Readout& readout, RecentReadings& times, int label) {
         if (readout.Value < 0) {
+            times.Clear();
             SetText(label, readout.Text);
             return -1.0F;
         }
         // Behind the interface gate each echo counts from its own surface: the water may change
         // while the probe goes from one to the other.
-        const float time =
-            readout.Value +
-            (m_channel.FollowsInterfaceEcho() ? 0 : m_channel.GetParamFloat(Param::ProbeDelay));
+        times.Add(double(readout.Value + (m_channel.FollowsInterfaceEcho()
+                                              ? 0
+                                              : m_channel.GetParamFloat(Param::ProbeDelay))));
+        const auto time = float(times.Median());
         SetText(label, QString::number(double(time), 'f', 2) + u' ' + LangText(Text::Microsecond));
         return time;
     };
     if (m_step == Step::MeasureA)
-        m_timeA = take(a, TimeA);
+        m_timeA = take(a, m_timesA, TimeA);
     if (m_step != Step::Ready)
-        m_timeB = take(b, TimeB);
+        m_timeB = take(b, m_timesB, TimeB);
 }
 
 void CAutoCalDlg::OnCommand(int id) {

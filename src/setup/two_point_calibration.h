@@ -2,6 +2,7 @@
 
 #include "model/channel/pulrec.h"
 #include "setup/param_dialog.h"
+#include "setup/recent_readings.h"
 #include "ui/changed_dialog.h"
 
 /// An echo from a known distance.
@@ -24,7 +25,7 @@ public:
 
     CAutoCalDlg(QWidget* parent, CPulrec& channel);
 
-    /// The readouts T(A) and T(B) of the latest A-scan.
+    /// The readouts T(A) and T(B) of the latest A-scan. What counts, and is shown, are the medians.
     void SetGateTimes(const Readout& a, const Readout& b);
     const CPulrec::Calibration& Result() const { return m_result; }
 
@@ -40,7 +41,8 @@ private:
     void OnCalculate();
 
     Step m_step = Step::MeasureA;
-    float m_timeA = -1, m_timeB = -1; ///< negative without an echo
+    RecentReadings m_timesA, m_timesB; ///< noise may lift another half wave above the crest
+    float m_timeA = -1, m_timeB = -1;  ///< negative without an echo
     CPulrec::Calibration m_result;
 };
 

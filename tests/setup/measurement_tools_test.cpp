@@ -114,6 +114,33 @@ TEST_F(Measuring, CalibrationTakesOneEchoAfterTheOtherAndGivesTheGainControlBack
     EXPECT_EQ(channel.At(Param::Gain).NotifyWindow(), &gain);
 }
 
+/// Where two half waves are nearly as high, noise decides now and then which one is the peak.
+TEST_F(Measuring, NoSingleReadingDecidesACalibration) {
+    const auto receive = [&](SyntheticEcho echo, float wrong) {
+        QElapsedTimer clock;
+        do { // what counts is the last half second
+            clock.start();
+            for (int i = 0; i < 4; ++i)
+                Receive({echo});
+            Receive({{wrong, echo.Height}});
+        } while (clock.elapsed() > 400);
+    };
+    script.Press<CMeasDialog>(CMeasDialog::FirstButton + 1)
+        .In<CAutoCalDlg>([&](CAutoCalDlg& dialog) {
+            channel.ChangeParamValue(Param::MTDSA, 12);
+            receive({0.3, 0.8}, 0.32);
+            ClickControl(dialog, CAutoCalDlg::Next);
+            channel.ChangeParamValue(Param::MTDSB, 36);
+            receive({0.7, 0.8}, 0.68);
+            ClickControl(dialog, CAutoCalDlg::Next);
+            ClickControl(dialog, CAutoCalDlg::Calculate);
+        })
+        .Press<CAutoCalDlg2>(CAutoCalDlg2::Apply);
+    Run();
+    EXPECT_NEAR(Value(Param::USVelocity), 6000, 40);
+    EXPECT_NEAR(Value(Param::ProbeDelay), 2, 0.06);
+}
+
 /// The probe goes from one step to the other, and the water path doesn't stay the same.
 TEST_F(Measuring, BehindTheInterfaceGateACalibrationCountsFromEachSurface) {
     channel.StepParamUp(Param::IEActive);

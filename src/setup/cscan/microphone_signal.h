@@ -2,10 +2,7 @@
 
 #include "link/data_record.h"
 #include "setup/cscan/setup_page.h"
-
-#include <QElapsedTimer>
-
-#include <deque>
+#include "setup/recent_readings.h"
 
 /// What the microphones tell of the probe. Now and then they miss its sound, or hear it wrongly: no
 /// single record tells that it is lost, nor a place that is kept.
@@ -19,11 +16,6 @@ public:
     std::array<int32_t, 4> Times() const;
 
 private:
-    static constexpr int64_t Patience = 500; ///< ms
-    struct Reading {
-        int64_t Time;
-        std::array<int32_t, 4> TravelTimes;
-    };
-    std::deque<Reading> m_readings;
-    QElapsedTimer m_clock, m_unheard;
+    std::array<RecentReadings, 4> m_times;
+    QElapsedTimer m_unheard;
 };
