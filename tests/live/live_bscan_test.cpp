@@ -723,9 +723,8 @@ TEST_P(LiveBScanScreen, RemembersItsChoicesWithinTheirLimits) {
 
 TEST_P(LiveBScanScreen, SaysWhatLimitsItsLengthUntilItIsInForceAgain) {
     const auto said = [this] {
-        const QWidget* picture = Screen->FindControl(CBScanDialog::IdPicture);
-        const auto* notice = picture->findChild<PictureNotice*>();
-        return notice && notice->isVisible() ? notice->text() : QString();
+        const auto& notice = Screen->Control<QLabel>(CBScanDialog::IdNotice);
+        return notice.isVisible() ? notice.text() : QString();
     };
     Choices().WriteFloat("ScanLength", 730);
     Open();
@@ -735,7 +734,7 @@ TEST_P(LiveBScanScreen, SaysWhatLimitsItsLengthUntilItIsInForceAgain) {
         Open(measures);
         ASSERT_TRUE(Reaches(State::Idle));
         EXPECT_EQ(Screen->Scan().ScanLength, 300);
-        EXPECT_EQ(said(), "\"Increment\" limits the Scan Length to 300 mm:\n730 mm was set");
+        EXPECT_EQ(said(), "\"Increment\" limits the Scan Length to 300 mm: 730 mm was set");
     }
     auto& byTime = Screen->Control<QCheckBox>(CBScanDialog::IdTimeBased);
     byTime.click();

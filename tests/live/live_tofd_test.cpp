@@ -2,7 +2,6 @@
 #include "link/payload.h"
 #include "live/live_test_support.h"
 #include "support/tofd_desk.h"
-#include "ui/picture_notice.h"
 #include "views/tofd/screen/display_dialog.h"
 
 // What the live TOFD screen has in common with the live B-scan is tested there.
@@ -192,9 +191,8 @@ TEST_P(LiveTofdScreen, SavesTheSettingsOfTheScanAlsoAtTheSecondTry) {
     for (const Key key : {Key::Left, Key::F2, Key::Right, Key::F3, Key::Right})
         Press(key);
     EXPECT_TRUE(WaitUntil([&] {
-        return std::ranges::any_of(Screen->findChildren<PictureNotice*>(), [](const auto* notice) {
-            return notice->isVisible() && notice->text() == LangText(Text::BaseOfNextScan);
-        });
+        const auto& notice = Screen->Control<QLabel>(CTOFDDlg::IdNotice);
+        return notice.isVisible() && notice.text() == LangText(Text::BaseOfNextScan);
     }));
     {
         BoxReader boxes;

@@ -442,30 +442,23 @@ TEST_P(LiveStripsScreen, ThePositionIsThatOfTheAScanUnderThePointer) {
     EXPECT_EQ(Position(), "Position: 50.0mm");
 }
 
-TEST_P(LiveStripsScreen, WhatTheySayHidesNoAScan) {
+TEST_P(LiveStripsScreen, WhatTheySayHidesNothing) {
     for (const bool vertical : {false, true}) {
         GetAppPreferences().StripsOrientation = vertical;
         Open();
         BeginScan();
         Sweep(0, -20, -10, 0);
-        const auto& notice = *Screen->Chart().findChild<PictureNotice*>();
-        EXPECT_TRUE(WaitUntil([&] { return notice.isVisible(); }, Patience));
-        for (const int strip : {0, 1})
-            EXPECT_FALSE(notice.geometry().intersects(Screen->Pane(strip).geometry()));
-    }
-}
-
-TEST_P(LiveStripsScreen, SayWhereTheScanBeginsThatNothingIsRecordedBeforeIt) {
-    for (const bool flipped : {false, true}) {
-        Screen.reset(); // which stores what was chosen
-        Choices().WriteInt("IsFlippedMode", flipped);
-        Open();
-        BeginScan();
-        Sweep(0, -20, -10, 0);
-        const StripChart& chart = Screen->Chart();
-        const auto& notice = *chart.findChild<PictureNotice*>();
+        const auto& notice = Screen->Control<QLabel>(CDLG_MultiStrip::IdNotice);
         ASSERT_TRUE(WaitUntil([&] { return notice.isVisible(); }, Patience));
-        EXPECT_EQ(notice.geometry().center().x() > chart.contentsRect().center().x(), flipped);
+        EXPECT_EQ(notice.text(), LangText(Text::BeforeScanStart));
+        QRegion used;
+        for (const auto* control :
+             notice.parentWidget()->findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+            if (const auto* menu = qobject_cast<const QMenuBar*>(control))
+                used += menu->actionGeometry(menu->actions().back()).translated(menu->pos());
+            else if (control != &notice && control->isVisible())
+                used += control->geometry();
+        EXPECT_FALSE(used.intersects(notice.geometry()));
     }
 }
 
@@ -545,7 +538,7 @@ TEST_P(LiveStripsScreen, AreNeverShorterThanTheirProbesNeed) {
         EXPECT_EQ(Screen->Inspection().ScanLength.GetValue(), 300) << click;
         EXPECT_TRUE(std::ranges::any_of(Screen->findChildren<QLabel*>(), [](const QLabel* label) {
             return label->isVisible() &&
-                   label->text() == "\"Offset\" limits the Scan Length to 300 mm:\n100 mm was set";
+                   label->text() == "\"Offset\" limits the Scan Length to 300 mm: 100 mm was set";
         }));
         Screen->Control<QCheckBox>(CDLG_MultiStrip::IdTimeBased).click();
     }

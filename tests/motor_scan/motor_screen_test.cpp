@@ -233,7 +233,7 @@ TEST(MotorScreen, ASilenceCostsWhatWasPassedMeanwhileAndItIsTold) {
 
 TEST(MotorScreen, SaysWhereTheMotorStands) {
     for (const auto& [habit, stands] :
-         {std::pair{"habit aside 0.1", "The motor stands at X 17.40, Y 9.20 mm.\n"
+         {std::pair{"habit aside 0.1", "The motor stands at X 17.40, Y 9.20 mm. "
                                        "The scan waits for it at X 17.30, Y 9.10 mm."},
           {"habit stuck 1", "The motor stands at X 65.30, Y 9.10 mm."}}) {
         SCOPED_TRACE(habit);

@@ -87,10 +87,10 @@ struct LiveCScanDesk : private INavigator {
                     texts << label->text();
         return texts.join(u'\n');
     }
-    /// What stands on the plan.
+    /// What stands beside the menu.
     QString Notice() const {
-        const auto* notice = Screen->Plan().findChild<PictureNotice*>();
-        return notice->isHidden() ? QString() : notice->text();
+        const auto& notice = Screen->Control<QLabel>(CDLGT_CScan::IdNotice);
+        return notice.isHidden() ? QString() : notice.text();
     }
     /// The first free name, in the folder of its kind.
     QString ProposedPath() const {

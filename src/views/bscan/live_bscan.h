@@ -22,7 +22,6 @@ protected:
     void AddLiveAScan(float position, CAScan& scan) override;
     void AddAScans(std::span<const PlacedAScan> scans) override { Scan().AddAScans(scans); }
     void ShowProbe(std::optional<float> position) override;
-    QWidget& Picture() override { return m_picture; }
     std::function<ScanSaved(JobContext&)> PrepareFile(const QString& path) const override;
     FileTrial PrepareTrial(const QString& path) const override;
     void LayoutControls() override;

@@ -57,7 +57,7 @@ void CLiveLineScreen::OnInitDialog() {
     m_menu.SetItemText(CmdSave, LangText(Text::Save) + QStringLiteral("..."));
     UpdateCaption();
     UpdateTimeModeControls();
-    SayOnPicture(m_parameters.LimitText());
+    m_notice.Say(m_parameters.LimitText());
     FollowState();
     setFocus();
     TakeKeys({.ArrowsOnPress = true});
@@ -228,24 +228,16 @@ void CLiveLineScreen::FollowState() {
 void CLiveLineScreen::FollowProbe(std::optional<float> position) {
     ShowProbe(position);
     const float slack = m_imperial ? 0.02F : 0.5F; // an encoder trembles
-    const bool beyond = position && *position > m_acquisition.Setup.Length + slack;
-    const Qt::Alignment side = beyond != RunsFromTheRight() ? Qt::AlignRight : Qt::AlignLeft;
-    if (beyond)
-        SayOnPicture(LangText(Text::BeyondScanLength), side);
+    if (position && *position > m_acquisition.Setup.Length + slack)
+        m_notice.Say(LangText(Text::BeyondScanLength));
     else if (position && *position < -slack)
-        SayOnPicture(LangText(Text::BeforeScanStart), side);
+        m_notice.Say(LangText(Text::BeforeScanStart));
     else
-        SayOnPicture(position || HasScanData() ? QString() : m_parameters.LimitText());
-}
-
-void CLiveLineScreen::SayOnPicture(const QString& text, Qt::Alignment side) {
-    if (!m_notice)
-        m_notice = new PictureNotice(Picture());
-    m_notice->Say(text, side);
+        m_notice.Say(position || HasScanData() ? QString() : m_parameters.LimitText());
 }
 
 bool CLiveLineScreen::TellsOfEnd() const {
-    return m_notice && m_notice->text() == LangText(Text::ScanEndedByItself);
+    return m_notice.text() == LangText(Text::ScanEndedByItself);
 }
 
 // --- What the acquisition asks for

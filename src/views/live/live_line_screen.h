@@ -4,7 +4,6 @@
 #include "setup/param_selection.h"
 #include "ui/modeless_notice.h"
 #include "ui/param_control.h"
-#include "ui/picture_notice.h"
 #include "ui/under_way.h"
 #include "ui/unsaved_work.h"
 #include "views/live/encoder_choice.h"
@@ -65,6 +64,7 @@ public:
         IdEncoder,
         IdLength = 1089,
         IdTimeBased = 1172,
+        IdNotice,
         IdGps = 4002,
         CmdTrigger, ///< Start, Stop or Clear by F8 or the trigger box
         CmdClose = 57602,
@@ -111,9 +111,6 @@ protected:
     virtual void ForgetAScans() = 0;
     /// Draws what was added, and where the probe is: nowhere when the scan has ended.
     virtual void ShowProbe(std::optional<float> position) = 0;
-    /// Of the scan; where the operator looks while he moves the probe.
-    virtual QWidget& Picture() = 0;
-    virtual bool RunsFromTheRight() const { return false; } ///< the scan on its picture
     /// Takes what the file will hold; the result writes it, on a worker.
     using FileJob = std::function<ScanSaved(JobContext&)>;
     virtual FileJob PrepareSaving(const QString& path, const LiveCamera::ForFile& camera) = 0;
@@ -165,11 +162,10 @@ protected:
     }
     /// A label in the look of the readouts.
     void AddReadout(int id);
-    /// Until something else is said there, or the next scan begins.
-    void SayOnPicture(const QString& text, Qt::Alignment side = Qt::AlignHCenter);
 
     LineScanParameters m_parameters;
     CMyMenuBar m_menu;
+    ScanNotice m_notice; ///< until something else is said, or the next scan begins
     EncoderChoice m_encoder;
     CParamControl m_scanLength, m_scanTime, m_timeOut;
     ParamSelection m_selection;
@@ -219,7 +215,6 @@ private:
     QElapsedTimer m_clock;
     QTimer m_tick, m_nextPicture;
 
-    QPointer<PictureNotice> m_notice; ///< belongs to the picture
     std::unique_ptr<CProgressDlg> m_progress;
     ProgressJob m_work;
     QString m_chosenFile; ///< for the screen that follows

@@ -43,7 +43,7 @@ bool CLiveLineScreen::WasMeantToStop(int id) {
     // Or the operator believes that he has saved it.
     const bool unexpected = m_acquisition.HasEndedByItself() || m_saveFailed;
     if (unexpected && id == CmdTrigger && !TellsOfEnd()) { // the next one asks nothing
-        SayOnPicture(LangText(Text::ScanEndedByItself));
+        m_notice.Say(LangText(Text::ScanEndedByItself));
         m_late.BeginToIgnore();
         return true;
     }
@@ -87,7 +87,7 @@ void CLiveLineScreen::OnStartStop() {
     if (stops) {
         m_acquisition.Stop();
     } else if (IsHolding()) {
-        SayOnPicture({});
+        m_notice.Say({});
         m_services.Camera.DiscardRecording();
         SendStartRecord();
         EnableControls();
@@ -95,13 +95,13 @@ void CLiveLineScreen::OnStartStop() {
         m_services.ShowStatusMessage(m_kind.StatusCaption, MissingEncoderText(m_encoder.Name()));
     } else if (CanStartOrStop()) {
         m_services.CloseStatusMessage();
-        SayOnPicture({});
+        m_notice.Say({});
         if (!HasScanData()) // that goes with the first A-scan of the new one, if any comes
             SendStartRecord();
         m_services.Camera.BeginScan();
         m_acquisition.Start(Now(), heardFor);
         if (!m_parameters.IsTimeBased() && GetState() == State::Armed)
-            SayOnPicture(LangText(Text::NoDataFromInstrument));
+            m_notice.Say(LangText(Text::NoDataFromInstrument));
     }
     FollowState();
 }
@@ -129,7 +129,7 @@ void CLiveLineScreen::OnParametersChanged() {
     m_acquisition.Setup = m_parameters.Setup();
     if (!HasScanData())
         SendStartRecord();
-    SayOnPicture(m_parameters.LimitText());
+    m_notice.Say(m_parameters.LimitText());
 }
 
 // --- Files
@@ -185,7 +185,7 @@ void CLiveLineScreen::OnSaveScan(std::function<void()> saved) {
             if (hasCamera && result.IsWhole())
                 m_services.Camera.NoteSaved();
             if (m_saved)
-                SayOnPicture({});
+                m_notice.Say({});
             TellScanSaved(this, *path, result);
             m_services.Camera.TellRecordingFailure();
             if (saved && result.IsWhole())

@@ -15,6 +15,7 @@
 void CLiveLineScreen::MakeControls() {
     m_menu.setParent(Client());
     connect(&m_menu, &CMyMenuBar::Command, this, &CLiveLineScreen::OnCommand);
+    AddControl(&m_notice, IdNotice);
     AddReadout(IdLength);
 
     const std::pair<CParamControl*, CPulrecParam*> rows[] = {

@@ -4,6 +4,7 @@
 #include "ui/theme.h"
 
 #include <QDeadlineTimer>
+#include <QLabel>
 
 class CMyMenuBar;
 
@@ -35,6 +36,18 @@ protected:
 
 private:
     LatePresses m_late;
+};
+
+/// What the operator has to know of his scan, in the line beside the menu: there it hides none of
+/// it.
+class ScanNotice : public QLabel {
+public:
+    ScanNotice();
+    /// Nothing is shown for an empty text.
+    void Say(const QString& text);
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
 };
 
 void ColorReadout(QWidget& readout, ThemeIndex background = ThemeValue);

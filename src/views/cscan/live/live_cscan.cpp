@@ -10,7 +10,6 @@
 #include "ui/screen_tools.h"
 #include "views/cscan/live/hand_scanner.h"
 #include "views/cscan/live/motor_scanner.h"
-#include "views/live/live_window.h"
 
 static constexpr int TickInterval = 100, PictureInterval = 50; ///< ms
 /// Ticks, and not time: while the screen is busy, records wait for it.

@@ -2,7 +2,6 @@
 
 #include "link/active_screen.h"
 #include "ui/dyn_menu.h"
-#include "ui/picture_notice.h"
 #include "ui/progress.h"
 #include "ui/under_way.h"
 #include "ui/unsaved_work.h"
@@ -12,6 +11,7 @@
 #include "views/cscan/live/live_scanner.h"
 #include "views/live/live_ascan.h"
 #include "views/live/live_services.h"
+#include "views/live/live_window.h"
 #include "views/live/saved_scan.h"
 #include "views/scan/recorded_screen.h"
 
@@ -49,6 +49,7 @@ public:
         IdStep = 1540,
         IdTimeLeft,
         IdArea = 1547,
+        IdNotice,
         IdGps = 4002,
         CmdClear = 57632,
     };
@@ -147,10 +148,10 @@ private:
     std::optional<LiveTime> m_outsideSince;
 
     CMyMenuBar m_menu;
+    ScanNotice m_notice;
     LiveAScan m_ascan;
     CCTLT_CScan m_plan;
     CCTL_EndView m_endView{m_plan};
-    PictureNotice m_notice{m_plan};
     CDynMenu m_pages;
     QComboBox m_coloring;
 

@@ -12,7 +12,6 @@
 #include "views/cscan/cscan_file.h"
 #include "views/cscan/live/live_cscan.h"
 #include "views/cscan/screen/cscan_coloring.h"
-#include "views/live/live_window.h"
 
 bool CDLGT_CScan::MayDo(int id) const {
     if (m_activity != Activity::Listening)

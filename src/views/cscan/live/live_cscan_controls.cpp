@@ -12,7 +12,6 @@
 #include "views/cscan/live/floor_readouts.h"
 #include "views/cscan/live/live_cscan.h"
 #include "views/cscan/screen/cscan_coloring.h"
-#include "views/live/live_window.h"
 
 #include <QCheckBox>
 #include <QGroupBox>
@@ -93,6 +92,7 @@ void CDLGT_CScan::MakeControls() {
         if (points > 0)
             control->setFont(UiFont(points));
     };
+    add(IdNotice, &m_notice);
     add(IdPlan, &m_plan);
     add(IdAScan, &m_ascan);
     add(IdEndView, &m_endView);

@@ -100,7 +100,7 @@ QString MotorScanner::Notice() const {
     };
     const auto awaited = m_control.AwaitedAt();
     return at(Text::MotorStands, *standing) +
-           (awaited ? u'\n' + at(Text::MotorIsAwaited, *awaited) : QString());
+           (awaited ? u' ' + at(Text::MotorIsAwaited, *awaited) : QString());
 }
 
 void MotorScanner::ShowFace(int id, PictureId icon, Text text, PictureId& shownIcon) {

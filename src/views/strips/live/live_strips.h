@@ -73,8 +73,6 @@ protected:
 
     // live_strips_controls.cpp
     void ShowProbe(std::optional<float> position) override;
-    QWidget& Picture() override { return m_chart; }
-    bool RunsFromTheRight() const override { return m_chart.Geometry().Flipped; }
     void LayoutControls() override;
     void EnableControls() override;
     void ShowReadouts() override;

@@ -160,22 +160,17 @@ void StripChart::RelayoutStrips() {
     place(m_lengthBar, start, stripLength, ruler + inSight * pitch, bar);
     place(m_listBar, length + RowGap, bar, ruler, inSight * pitch - RowGap);
     m_lengthBar.setVisible(geometry.MaxScroll() > 0);
-    QRect strips;
     for (int i = 0; const auto& [control, sideWidget] : m_rows) {
         const int rank = int(std::ranges::find(visible, i++) - visible.begin()) - m_firstRow;
         const bool shown = rank >= 0 && rank < inSight;
         const int across = ruler + (shown ? rank : 0) * pitch;
         place(*control, start, stripLength, across, pitch - RowGap);
         control->setVisible(shown);
-        if (shown)
-            strips |= control->geometry();
         if (sideWidget) {
             place(*sideWidget, 0, side - RowGap, across, pitch - RowGap);
             sideWidget->setVisible(shown);
         }
     }
-    setContentsMargins(strips.left(), strips.top(), width() - 1 - strips.right(),
-                       height() - 1 - strips.bottom());
     ShowGeometry();
 }
 

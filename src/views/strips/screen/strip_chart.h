@@ -6,8 +6,8 @@
 #include "views/strips/screen/strip_ruler.h"
 
 /// The strips of an inspection below or beside each other, each with a widget of the screen's at
-/// its start; the ruler, and the bars that scroll along the scan and through the strips. Its
-/// contentsRect are the strips. Recorded and live screens share it.
+/// its start; the ruler, and the bars that scroll along the scan and through the strips. Recorded
+/// and live screens share it.
 ///
 /// It runs the picks on its strips. Their places are a slot (x) and a pixel across the strip (y).
 class StripChart : public QWidget, private PickSurface {

@@ -204,7 +204,7 @@ void CTOFDDlg::OnMappingSelected(int item) {
 /// Who corrects a slip after the scan would think that its file has it.
 void CTOFDDlg::OnBaseChanged() {
     if (!SaveQuestion().isEmpty())
-        SayOnPicture(Scan().ProbeSeparation == m_base.GetValue() ? QString()
+        m_notice.Say(Scan().ProbeSeparation == m_base.GetValue() ? QString()
                                                                  : LangText(Text::BaseOfNextScan));
 }
 
