@@ -207,8 +207,8 @@ TEST_P(LiveCameraTest, ItsPictureGoesIntoASettingsFileAndComesUpWithIt) {
         return WaitUntil([&] { return QFile::exists(file) && !QApplication::activeModalWidget(); });
     };
     ASSERT_TRUE(saves(path));
-    PressKeys(live, {Key::F6});
-    EXPECT_EQ(shownBy(live), -1);
+    PressKeys(live, {Key::F6}); // which may wait for an A-scan with the settings of now
+    EXPECT_TRUE(WaitUntil([&] { return shownBy(live) == -1; }));
 
     // The settings go on to another file, and so may the picture.
     const QString copy = Folder.filePath("copy.prms");
