@@ -27,13 +27,12 @@ protected:
     }
     void OpenXY() { OpenPage(CScanMenuResult::XY, ScreenCode::XYChannel, ScreenCode::XYSettings); }
     void Measure(int button, double distance) {
-        const QString before = ParamOf(Air::CurrentDistance).GetValueText();
         Order(QString("probe 0 %1").arg(distance));
-        // What counts is the middle one of the last 500 ms.
-        ASSERT_TRUE(
-            WaitUntil([&] { return ParamOf(Air::CurrentDistance).GetValueText() != before; }));
-        QTest::qWait(600);
-        AwaitRecords();
+        // What is shown counts; it is the middle one of the last 500 ms, in air of 380 m/s.
+        const double shown = 8.4 + (distance - 8.4) * 380 / 343;
+        ASSERT_TRUE(WaitUntil([=] {
+            return std::abs(double(ParamOf(Air::CurrentDistance).GetValue()) - shown) < 0.5;
+        }));
         Click(button);
     }
 };
