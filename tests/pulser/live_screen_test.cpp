@@ -77,11 +77,12 @@ TEST_P(LivePulser, HoldsNoPeaksOfAnotherWindow) {
     LiveData data(channel);
     data.Start(0);
     ObjectPool pool;
-    const auto take = [&](double place) {
+    const auto take = [&](double place, bool toldAgain = false) {
         constexpr int Samples = 400;
         const auto trace =
             SyntheticTrace(Samples, {{place, 0.6}}, channel.GetParamFloat(Param::Gain));
         CLinkDataRecord record;
+        record.toldAgain = toldAgain;
         record.channels.resize(1);
         record.channels[0].present = true;
         record.channels[0].sampleCount = Samples;
@@ -99,6 +100,8 @@ TEST_P(LivePulser, HoldsNoPeaksOfAnotherWindow) {
     EXPECT_LT(height(80), 0.1);
     take(0.8);
     EXPECT_GT(height(240), 0.4) << "held";
+    take(0.4, true);
+    EXPECT_GT(height(240), 0.4) << "also through a silence in which the window stayed";
 }
 
 TEST_P(LivePulser, GateViewsShowTheGateAndEndWithTheRange) {

@@ -49,7 +49,7 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     const CChannelAScans& item = record.channels[size_t(m_channel.ChannelNumber - 1)];
     if (!item.present || item.scans.empty())
         return false;
-    if (record.toldAgain)
+    if (record.toldAgain && !m_settled) // else it has long obeyed, and held peaks are of now
         m_settings.clear();
     const bool wasSettled = IsSettled();
     m_settled = IsObeyedBy(*item.scans.front());
