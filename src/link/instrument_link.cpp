@@ -47,10 +47,14 @@ void CInstrumentLink::TakeParamValue(CPulrecParam& param, float value) {
 void CInstrumentLink::SetDataStreaming(bool on) {
     m_streaming = on;
     m_leftOver = WaitingDataMessages();
-    if (m_socket)
-        m_socket->BeginToExpectCounted();
     Send(Command::DataStreaming, int32_t(on));
     RequestNextPacket();
+}
+
+void CInstrumentLink::RequestNextPacket() {
+    if (m_socket)
+        m_socket->ExpectCounted();
+    Send(Command::NextPacket);
 }
 
 int CInstrumentLink::WaitingDataMessages() const {

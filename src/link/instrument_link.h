@@ -81,7 +81,7 @@ public:
     /// Whether the instrument sends data by itself; else it waits for a request for each message.
     bool IsStreaming() const { return m_streaming; }
     void SetDataStreaming(bool on);
-    void RequestNextPacket() { Send(Command::NextPacket); }
+    void RequestNextPacket();
     /// Data messages that were received and not yet handled.
     int WaitingDataMessages() const;
     /// For how long they have come without a pause; 0 in a pause.

@@ -316,11 +316,25 @@ void CTCPSocket::QueueMessage(int32_t code, std::span<const std::byte> payload) 
     QMetaObject::invokeMethod(m_worker, &Worker::Send, Qt::QueuedConnection);
 }
 
+/// Slow ones are far apart anyway, and while some wait for a busy owner, others may be held back.
+bool CTCPSocket::IsPause(Clock::time_point now) const {
+    return CountedFramesWaiting() == 0 &&
+           now - m_countedAt.load() >=
+               std::max<Clock::duration>(ShortestPause, 2 * m_countedGap.load());
+}
+
+std::chrono::milliseconds CTCPSocket::CountedFlow() const {
+    using std::chrono::milliseconds;
+    return IsPause(Clock::now())
+               ? milliseconds(0)
+               : std::chrono::duration_cast<milliseconds>(m_countedAt.load() - m_flowsSince.load());
+}
+
 void CTCPSocket::NoteCounted() {
-    const auto now = std::chrono::steady_clock::now();
-    if (now - m_countedAt.load() >= Pause)
+    const auto now = Clock::now();
+    if (IsPause(now))
         m_flowsSince = now;
-    m_countedAt = now;
+    m_countedGap = now - m_countedAt.exchange(now);
 }
 
 void CTCPSocket::Deliver() {

@@ -45,7 +45,7 @@ class CTCPSocket : public QObject {
 public:
     static constexpr int32_t MaxPayload = 64 << 20;
     static constexpr size_t MaxWaitingToSend = 1500;
-    static constexpr std::chrono::milliseconds Pause{500}; ///< see CountedFlow
+    static constexpr std::chrono::milliseconds ShortestPause{500}; ///< see CountedFlow
 
     struct Options {
         QString Host;
@@ -72,23 +72,19 @@ public:
     /// How many frames with the options' CountedCode were received and not yet given to the owner.
     int CountedFramesWaiting() const { return int(m_countedReceived - m_countedGiven); }
     /// For how long they have been received, whenever the owner gets them; 0 in a pause.
-    std::chrono::milliseconds CountedFlow() const {
-        using namespace std::chrono;
-        const auto now = steady_clock::now();
-        return now - m_countedAt.load() < Pause
-                   ? duration_cast<milliseconds>(now - m_flowsSince.load())
-                   : milliseconds(0);
-    }
-    /// Nobody has asked for them before: that was no pause.
-    void BeginToExpectCounted() { m_countedAt = std::chrono::steady_clock::now(); }
+    std::chrono::milliseconds CountedFlow() const;
+    /// Nobody has asked for the next one before: that was no pause.
+    void ExpectCounted() { m_countedAt = Clock::now(); }
     /// Gives those that wait to the owner at once, with all that came before them. Inside a call of
     /// the owner it gives nothing: what waits then came later.
     void DeliverCounted();
 
 private:
+    using Clock = std::chrono::steady_clock;
     class Worker;
     struct Exchange;
 
+    bool IsPause(Clock::time_point now) const;
     void NoteCounted(); ///< on the socket's thread
     void Deliver();
     void DeliverUntil(const std::function<bool()>& isEnough);
@@ -97,8 +93,9 @@ private:
     ISocketOwner& m_owner;
     const int32_t m_countedCode;
     std::atomic<int64_t> m_countedReceived = 0, m_countedGiven = 0;
-    std::atomic<std::chrono::steady_clock::time_point> m_countedAt{}, m_flowsSince{};
-    std::shared_ptr<Exchange> m_exchange; ///< what the two threads share
+    std::atomic<Clock::time_point> m_countedAt{}, m_flowsSince{};
+    std::atomic<Clock::duration> m_countedGap{}; ///< between the last two
+    std::shared_ptr<Exchange> m_exchange;        ///< what the two threads share
     QThread m_thread;
     Worker* m_worker; ///< lives on m_thread and ends with it
     /// Frames are delivered in turns, so that a fast instrument leaves time for windows and keys.

@@ -5,6 +5,7 @@
 #include "setup/two_channels/file_chooser.h"
 #include "setup/two_channels/multi_channel_dialog.h"
 #include "support/set_params.h"
+#include "support/start_scan.h"
 #include "views/strips/screen/strip_options.h"
 
 using Chooser = CDLG_MultiChFileSel;
@@ -192,9 +193,7 @@ bool PairWalk::Record() {
         return false;
     m_road.Order(QStringLiteral("probe 0"));
     EXPECT_TRUE(m_road.Instrument.IsHeardOut()); // the scan counts from where he was heard last
-    const QWidget* start = screen->FindControl(CLiveLineScreen::IdStartStop);
-    EXPECT_TRUE(WaitUntil([&] { return start->isEnabled(); }, Patience));
-    PressKeys(*screen, {InstrumentKey::F8});
+    EXPECT_TRUE(StartScan(*screen));
     EXPECT_TRUE(reaches(CLiveLineScreen::State::Scanning));
 
     const double unit = ChannelOf(0).InInches() ? 25.4 : 1;

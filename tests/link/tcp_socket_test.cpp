@@ -227,13 +227,24 @@ TEST_F(TcpSocketTest, ForgetsInAPauseHowLongCountedFramesHaveCome) {
     };
     ASSERT_TRUE(flowsFor(100));
     EXPECT_TRUE(WaitUntil([&] { return m_socket->CountedFlow().count() == 0; }));
-    m_socket->BeginToExpectCounted();
+    m_socket->ExpectCounted();
     EXPECT_GE(m_socket->CountedFlow().count(), 100);
     EXPECT_TRUE(WaitUntil([&] { return m_socket->CountedFlow().count() == 0; }));
     QElapsedTimer again;
     again.start();
     ASSERT_TRUE(flowsFor(1));
     EXPECT_LE(m_socket->CountedFlow().count(), again.elapsed());
+}
+
+TEST_F(TcpSocketTest, TakesTheWayOfSlowFramesForNoPause) {
+    ConnectAndCount(7);
+    for (int i = 0; i < 4; ++i) {
+        m_peer->write(Frame(7));
+        m_peer->flush();
+        WaitUntil([] { return false; }, 600);
+    }
+    EXPECT_GE(m_socket->CountedFlow().count(), 1200);
+    EXPECT_TRUE(WaitUntil([&] { return m_socket->CountedFlow().count() == 0; }));
 }
 
 TEST_F(TcpSocketTest, SendsInOrderAndDropsWhatIsTooMuch) {

@@ -8,11 +8,9 @@ using namespace std::chrono_literals;
 
 /// Plays a script of events, and writes down what comes out and each new state:
 ///     open, open:RATE, again, start, stop, ack, cut, lose
-///     start:MS   the same when records have come for so long only
 ///     +MS        so much time passes without a record
 ///     stall:MS   the same, but the program itself stands still
 ///     at:MM      a record; "at:-" has no encoder, "old" has the time stamp of the one before
-///     late:MM    the same, and another waits behind it
 ///     held:N     records that were held up, and are handled at once
 ///     chosen     another encoder
 ///     how        writes down whether the last scan has ended by itself
@@ -37,7 +35,7 @@ private:
         else if (what == "again")
             m_machine.MeasureAgain(m_now);
         else if (what == "start")
-            m_machine.Start(m_now, value.isEmpty() ? 1h : 1ms * value.toInt());
+            m_machine.Start(m_now);
         else if (what == "stop")
             m_machine.Stop();
         else if (what == "ack")
@@ -50,8 +48,6 @@ private:
             m_machine.OnRecord(m_now, {.TimeStamp = m_stamp});
         else if (what == "at")
             NotePlace(Record(value));
-        else if (what == "late")
-            NotePlace(Record(value, 1));
         else if (what == "held")
             for (int waiting = value.toInt() - 1; waiting >= 0; --waiting)
                 NotePlace(Record("-", waiting));
@@ -159,17 +155,6 @@ TEST(LineAcquisition, FollowsItsEvents) {
         {"begins at once, whatever is answered", newer, wheel,
          "open:1000 at:40 start at:0 at:-5 ack flow:6000 at:120 stop at:3",
          "lift rate:2500 rate:651 rate:650? zero Scanning first:0 next:-5 next:120 Idle"},
-        {"after a silence the start is where the probe is heard again, not where it was", older,
-         wheel, "open:1000 at:0 start:0 +700 late:5 at:7 +500 late:8 at:9 at:0 at:1",
-         "rate:2500 rate:651 rate:650? zero Armed zero zero zero zero Scanning first:0 next:1"},
-        {"nor where it was by records that had been held up", older, wheel,
-         "open:1000 at:0 start:400 at:5 +500 at:7 at:0",
-         "rate:2500 rate:651 rate:650? zero Armed zero zero Scanning first:0"},
-        {"and waits no longer for a machine that is always behind", older, wheel,
-         "open:1000 at:0 start:0 late:5 +900 late:7 +100 late:8 late:1",
-         "rate:2500 rate:651 rate:650? zero Armed zero zero zero Scanning first:1"},
-        {"also when ticks end a start delay", strips, wheel, "open:1000 at:0 start:0 +200 at:9",
-         "rate:2500 rate:918 rate:918? zero Armed zero"},
         {"in parts of an inch", older, inches, "open:1000 at:0 start at:2.54 at:50.8",
          "rate:2500 rate:651 rate:650? zero Scanning first:0.1 next:2"},
         {"not before the encoder was heard that was chosen", older, wheel,

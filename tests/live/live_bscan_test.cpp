@@ -235,21 +235,28 @@ TEST_P(LiveBScanHardware, CountsFromWhereTheProbeStoodAtStart) {
         }
 }
 
-/// What was on its way meanwhile tells of another place.
-TEST_P(LiveBScanHardware, CountsFromWhereTheProbeIsHeardAgainAfterASilence) {
+/// Where the probe is then, nobody knows: what was on its way meanwhile tells of another place.
+TEST_P(LiveBScanHardware, StartIsClosedInASilenceAndWhileItsRecordsStillCome) {
     GetActivePulrec().ChangeParamValue(Param::PRF, 100); // which any machine keeps up with
     Open();
+    const auto isClosed = [this] {
+        return !IsEnabled(CLiveLineScreen::IdStartStop) &&
+               Readout(CLiveLineScreen::IdLength) == LangText(Text::NoData);
+    };
     for (const auto& [hush, end] :
          {std::pair("silence on", "silence off"), std::pair("still 60000", "still 0")}) {
         Order("probe 30");
         ASSERT_TRUE(Instrument.IsHeardOut());
-        Order(hush);
-        QTest::qWait(100);
-        Order("probe 10");
-        QTest::qWait(600);
+        for (const char* place : {"probe 20", "probe 10"}) { // twice in a row
+            Order(hush);
+            Order(place);
+            ASSERT_TRUE(WaitUntil(isClosed, Patience)) << hush;
+            Press(Key::F8);
+            ASSERT_EQ(Screen->GetState(), State::Idle) << hush;
+            Order(end);
+            QTest::qWait(100);
+        }
         Start();
-        EXPECT_EQ(Screen->GetState(), State::Armed) << hush;
-        Order(end);
         ASSERT_TRUE(Reaches(State::Scanning)) << hush;
         Order("move 50 100");
         ASSERT_TRUE(HasSeenProbeAt(90)) << hush;
@@ -450,6 +457,7 @@ TEST_P(LiveBScanScreen, KeepsAScanHoweverOftenStopIsPressed) {
     EXPECT_TRUE(Screen->Scan().HasScanData());
 
     QTest::qWait(int(LatePress / 1ms) + 100);
+    ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CBScanDialog::IdStartStop); }));
     DialogScript script; // a click on Start asks, as nobody scans with a mouse in the hand
     script.Press<CNoticeBox>(IDCANCEL);
     QTest::mouseClick(Screen->FindControl(CBScanDialog::IdStartStop), Qt::LeftButton);
@@ -461,6 +469,7 @@ TEST_P(LiveBScanHardware, MeasuresFromTheInterfaceEcho) {
     Order("water 5");
     GetActivePulrec().ChangeParamValue(Param::aStart, 3);
     GetActivePulrec().ChangeParamValue(Param::IEActive, 1);
+    Order("habit settings 300");
     Open();
     BeginScan();
     MoveTo(20);
@@ -468,7 +477,7 @@ TEST_P(LiveBScanHardware, MeasuresFromTheInterfaceEcho) {
     MoveTo(60);
     Press(Key::F8);
     const auto scan = SaveAndRead();
-    for (const auto& [position, depth] : {std::pair{10.0F, 12}, {30, 12}, {50, 5}})
+    for (const auto& [position, depth] : {std::pair{1.0F, 12}, {10, 12}, {30, 12}, {50, 5}})
         EXPECT_NEAR(scan->GetDepth(scan->PositionToColumn(position)), depth, 0.5) << position;
 }
 
@@ -626,9 +635,17 @@ TEST_P(LiveBScanScreen, KeepsTheScanUntilTheNextOneHasAnAScan) {
     MoveTo(60);
     Press(Key::F8);
     QTest::qWait(int(LatePress / 1ms) + 100);
-    Order("silence on");
-    QTest::qWait(100); // records of before may still be under way
-    Press(Key::F8);
+    const auto startsUnheard = [&] {
+        if (!IsEnabled(CBScanDialog::IdStartStop))
+            return false;
+        Order("silence on");
+        QTest::qWait(100); // records of before may still be under way
+        Press(Key::F8);
+        if (!Screen->IsUnderWay()) // a busy machine came too late
+            Order("silence off");
+        return Screen->IsUnderWay();
+    };
+    ASSERT_TRUE(WaitUntil(startsUnheard, Patience));
     ASSERT_TRUE(WaitUntil([&] { return StatusOf(*Screen) == LangText(Text::NoDataFromInstrument); },
                           Patience));
     EXPECT_TRUE(Screen->IsUnderWay());
@@ -757,10 +774,13 @@ TEST_P(LiveBScanScreen, NoOtherEncoderTakesThePlaceOfAMissingOne) {
     Open();
     auto& encoder = Screen->Control<QComboBox>(CBScanDialog::IdEncoder);
     ASSERT_TRUE(WaitUntil([&] { return encoder.count() == 2; }));
-    Start();
+    const CDLG_MessageBox* box = nullptr;
+    ASSERT_TRUE(WaitUntil([&] {
+        Press(Key::F8);
+        box = Screen->findChild<CDLG_MessageBox*>();
+        return box && box->isVisible();
+    }));
     EXPECT_EQ(Screen->GetState(), State::Idle);
-    const auto* box = Screen->findChild<CDLG_MessageBox*>();
-    ASSERT_TRUE(box && box->isVisible());
     EXPECT_TRUE(box->Control<QLabel>(1177).text().contains("Crawler"));
     Open();
     QString chosen;
@@ -794,9 +814,11 @@ TEST_P(LiveBScanScreen, StartsAndStopsByTheTriggerBox) {
     CTriggerBoxPoller box;
     const Provide<CTriggerBoxPoller> provided(box);
     Open();
-    ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CBScanDialog::IdStartStop); }));
-    emit box.Triggered();
-    ASSERT_TRUE(Reaches(State::Scanning));
+    ASSERT_TRUE(WaitUntil([&] {
+        if (!Screen->IsUnderWay())
+            emit box.Triggered();
+        return Screen->IsUnderWay();
+    }));
     emit box.Triggered();
     EXPECT_EQ(Screen->GetState(), State::Idle);
 }

@@ -259,7 +259,7 @@ TEST_P(LiveTofdScreen, RecordsThoughTheAScanBeforeTheStartWasOfAnotherSetUp) {
     ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CTOFDDlg::IdStartStop); }, Patience));
     CAScan late(400);
     GetActivePulrec().SetCurrentAScan(late);
-    PressKeys(*Screen, {Key::F8});
+    Start();
     ASSERT_TRUE(Reaches(State::Scanning));
     MoveTo(20);
     Press(Key::F8);

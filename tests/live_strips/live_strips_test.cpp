@@ -131,9 +131,8 @@ TEST_P(LiveStripsHardware, TheHandMovesTheProbeInAnFdbScan) {
         MakePayload(CalibrationKind::LineScan, CalibrationFile::FDBScan));
     SetUpForSpectra();
     Open<CDLG_FDBScan>();
-    ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLiveLineScreen::IdStartStop); }, Patience));
     Order("pass 60");
-    Press(Key::F8);
+    ASSERT_TRUE(StartScan(*Screen));
     EXPECT_TRUE(WaitUntil([&] { return StripAt(0).Count() > 20; }, Patience));
 }
 

@@ -11,6 +11,7 @@
 #include "support/dialog_script.h"
 #include "support/gate_drag.h"
 #include "support/plate_views.h"
+#include "support/start_scan.h"
 #include "views/strips/multi/live_multi_ascan.h"
 #include "views/strips/strip_kinds.h"
 
@@ -67,10 +68,7 @@ protected:
     void Start() {
         Instrument.Simulator.Order("probe 0");
         ASSERT_TRUE(Instrument.IsHeardOut());
-        ASSERT_TRUE(WaitUntil(
-            [&] { return Screen->FindControl(CLiveLineScreen::IdStartStop)->isEnabled(); },
-            Patience));
-        PressKeys(*Screen, {InstrumentKey::F8});
+        ASSERT_TRUE(StartScan(*Screen));
         ASSERT_TRUE(WaitUntil([&] { return Columns().Count() > 0; }, Patience));
     }
     const StripColumns& Columns() const { return *Screen->Inspection().Strips[0].Columns; }
@@ -220,7 +218,7 @@ TEST_P(NewerInspection, AScanByTimeShowsThePocketWhereTheProbeWasAtEachPulse) {
     Choices().WriteInt("IsTimeMode", 1);
     Open(Length, Seconds);
     Deaf = true;
-    PressKeys(*Screen, {InstrumentKey::F8});
+    ASSERT_TRUE(StartScan(*Screen));
     ASSERT_TRUE(WaitUntil([&] { return Screen->GetState() == State::Scanning; }));
     Deaf = false; // no event is handled from here on
 
@@ -254,7 +252,7 @@ TEST_P(OneInspection, AScanByTimeRunsAlsoOnTheWayBackFromTheRecordedView) {
     ASSERT_TRUE(WaitUntil(
         [&] { return Instrument.Simulator.Received(4097).last().mid(1, 1) == QByteArray(1, 20); }));
     const auto& screen = *static_cast<CDLG_MAInsp*>(NavigationScreen());
-    PressKeys(screen, {InstrumentKey::F8});
+    ASSERT_TRUE(StartScan(screen));
     const auto columns = [&] { return screen.Inspection().Strips[0].Count(); };
     WaitUntil([&] { return columns() > 10 || screen.GetState() == State::Idle; }, Patience);
     EXPECT_GT(columns(), 10);
@@ -284,9 +282,7 @@ TEST_P(OneInspection, AScansOfTheLengthBeforeTheSwitchDoNotDecide) {
             WideAScanWith(0, samples);
         Screen->OnMessage({MessageId::AScanData, 0, &std::as_const(record)});
     };
-    ASSERT_TRUE(
-        WaitUntil([&] { return Screen->FindControl(CLiveLineScreen::IdStartStop)->isEnabled(); }));
-    PressKeys(*Screen, {InstrumentKey::F8});
+    ASSERT_TRUE(StartScan(*Screen));
     hear(400, 0);
     hear(1351, 3);
     hear(400, 9);

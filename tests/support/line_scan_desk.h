@@ -7,6 +7,7 @@
 #include "support/dialog_script.h"
 #include "support/full_disk.h"
 #include "support/live_case.h"
+#include "support/start_scan.h"
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/live_bscan.h"
 
@@ -62,10 +63,7 @@ public:
         Send(KeyTargetOf(Screen), {MessageId::F10Key, int(key)});
         PulserOperator::Settle();
     }
-    void Start() const {
-        ASSERT_TRUE(WaitUntil([&] { return IsEnabled(LiveScreen::IdStartStop); }, Patience));
-        Press(Key::F8);
-    }
+    void Start() const { ASSERT_TRUE(StartScan(*Screen)); }
     /// Starts at the specimen's edge, and so many milliseconds before the instrument hears again.
     void BeginScan(int silence = 0) {
         Order("probe 0");

@@ -6,6 +6,7 @@
 #include "support/connected_instrument.h"
 #include "support/dialog_script.h"
 #include "support/live_case.h"
+#include "support/start_scan.h"
 #include "views/strips/live/live_fdb.h"
 #include "views/strips/strip_kinds.h"
 
@@ -101,7 +102,7 @@ struct StripsDesk {
         ASSERT_TRUE(Instrument.IsHeardOut()); // else "No data" may stand there, and take the key
         ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLiveLineScreen::IdStartStop); }, Patience));
         Instrument.FallSilent(silence);
-        Press(Key::F8);
+        ASSERT_TRUE(StartScan(*Screen));
         ASSERT_TRUE(Reaches(State::Scanning));
     }
     /// A record with an A-scan in the middle of each column on the way, however busy the machine.

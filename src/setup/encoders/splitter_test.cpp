@@ -37,8 +37,8 @@ CDLG_EncoderSplitterTest::CDLG_EncoderSplitterTest(QWidget* parent)
         add(new QCheckBox(LangText(Text::SplitterChannel).arg(input + 1)), Used, 15, 105);
         add(new QComboBox, Encoder, 125, 170);
         add(new QLabel(LangText(Text::SplitterInputIdle)), State, 310, 90);
-        add(new QLabel(LangText(Text::SplitterNoData)), Ticks, 405, 130);
-        add(new QLabel(LangText(Text::SplitterNoData)), Position, 535, 160);
+        add(new QLabel(LangText(Text::NoData)), Ticks, 405, 130);
+        add(new QLabel(LangText(Text::NoData)), Position, 535, 160);
     }
     const int bottom = Top + SplitterInputs * Row + 10;
     PlaceControl(SendData, {Width / 2 - 160, bottom, 150, 40});
@@ -146,7 +146,7 @@ void CDLG_EncoderSplitterTest::ShowRecord(const CLinkDataRecord& record) {
     const bool inInches = GetAppPreferences().InInches();
     for (int input = 0; input < SplitterInputs; ++input) {
         const bool active = connected && record.encoderInputMask >> input & 1;
-        QString ticks = LangText(Text::SplitterNoData), position = ticks;
+        QString ticks = LangText(Text::NoData), position = ticks;
         if (active && !record.encoderSamples.empty()) {
             const EncoderSample& sample = record.encoderSamples.back();
             const double millimetres = sample.positions[size_t(input)];

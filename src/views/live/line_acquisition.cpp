@@ -15,9 +15,6 @@ constexpr int RateWhileMeasuring = 2500;
 /// The part of the measured rate that is asked for.
 constexpr double TimedStartRatio = 0.85;
 constexpr LiveTime DataPatience = 3s;
-/// What was held up by a silence comes faster than it is handled, and is over by then.
-constexpr LiveTime CaughtUpAfter = 500ms;
-constexpr LiveTime LatestStart = 1s; ///< on a machine where some records always wait
 
 float SecondsOf(LiveTime time) {
     return std::chrono::duration<float>(time).count();
@@ -108,17 +105,16 @@ bool LineAcquisition::IsAcquiring() const {
     return m_state == State::Armed || m_state == State::Scanning;
 }
 
-void LineAcquisition::Start(LiveTime now, LiveTime heardFor) {
+void LineAcquisition::Start(LiveTime now) {
     if (!CanStart())
         return;
-    const bool knowsStart = !Setup.TimeBased && heardFor >= CaughtUpAfter;
     m_endedByItself = false;
     m_position = m_farthest = 0;
     m_toldDirection = false;
-    m_countdown = Setup.TimeBased ? Setup.StartDelay : 0;
+    m_countdown = Setup.StartDelay;
     m_since = now;
-    m_awaitsFirst = knowsStart;
-    m_state = knowsStart ? State::Scanning : State::Armed;
+    m_awaitsFirst = !Setup.TimeBased;
+    m_state = Setup.TimeBased ? State::Armed : State::Scanning;
     ExpectData(now);
     if (const double ratio = Setup.TimeBased ? TimedStartRatio : m_rules.EncoderRatio; m_rate > 0)
         m_listener.SendDataRate(RateLimitOf(m_rate * ratio + 0.5), true);
@@ -167,28 +163,15 @@ LinePlace LineAcquisition::OnRecord(LiveTime now, const LineRecord& record) {
         ExpectData(now);
     if (m_state == State::Idle)
         return {};
-    return Setup.TimeBased ? ByTime(now, record) : ByEncoder(now, record);
+    return Setup.TimeBased ? ByTime(now, record) : ByEncoder(record);
 }
 
-LinePlace LineAcquisition::ByEncoder(LiveTime now, const LineRecord& record) {
-    if (m_state == State::Armed) {
-        FindStart(now, record);
-        return {};
-    }
+LinePlace LineAcquisition::ByEncoder(const LineRecord& record) {
     if (!std::isfinite(record.Encoder))
         return {};
     m_position = record.Encoder / float(MillimetresPerUnit(Setup.Imperial));
     WatchDirection(record.Encoder);
     return {std::exchange(m_awaitsFirst, false) ? LinePlace::First : LinePlace::Next, m_position};
-}
-
-/// The first records after a silence have been on their way all the while, and tell of old places.
-void LineAcquisition::FindStart(LiveTime now, const LineRecord& record) {
-    m_listener.ZeroEncoder();
-    if (!std::exchange(m_awaitsFirst, true))
-        m_since = now;
-    else if (now - m_since >= (record.Waiting == 0 ? CaughtUpAfter : LatestStart))
-        m_state = State::Scanning;
 }
 
 /// Whoever has been out and comes back over the start knows it.
@@ -249,7 +232,7 @@ void LineAcquisition::OnTick(LiveTime now) {
     const LiveTime gap = now - std::exchange(m_lastTick, now);
     if (m_deadline && gap > 1s)
         *m_deadline += gap;
-    if (m_rules.TicksWhileArmed && m_state == State::Armed && Setup.TimeBased)
+    if (m_rules.TicksWhileArmed && m_state == State::Armed)
         TickWhileArmed(now);
     if (!m_deadline || now < *m_deadline)
         return;

@@ -87,7 +87,7 @@ public:
     enum class State {
         Measuring,
         Idle,
-        Armed, ///< for the start delay to pass, or for the probe to be heard again
+        Armed, ///< for the start delay to pass
         Scanning,
         Lost, ///< for good
     };
@@ -104,10 +104,8 @@ public:
     void SkipMeasurement(LiveTime now);
     /// While idle.
     void MeasureAgain(LiveTime now);
-    /// While it CanStart. By encoder it counts from where the probe was last heard. In a silence
-    /// the probe may be elsewhere: unless records have come for a while, the scan waits until they
-    /// do.
-    void Start(LiveTime now, LiveTime heardFor);
+    /// While it CanStart. By encoder it counts from where the probe was last heard.
+    void Start(LiveTime now);
     /// While it IsAcquiring. Nothing is sent.
     void Stop();
 
@@ -131,8 +129,9 @@ public:
     /// The last scan: nobody has stopped it.
     bool HasEndedByItself() const { return m_endedByItself; }
     /// By encoder only while the records report one.
-    bool CanStart() const { return m_state == State::Idle && (Setup.TimeBased || HasEncoder()); }
-    bool HasEncoder() const { return m_hasEncoder.value_or(false); }
+    bool CanStart() const {
+        return m_state == State::Idle && (Setup.TimeBased || m_hasEncoder.value_or(false));
+    }
     /// The records say so; nothing is known before the first.
     bool LacksEncoder() const { return !m_hasEncoder.value_or(true); }
     const RateMeasurement& Measurement() const { return m_measurement; }
@@ -151,8 +150,7 @@ private:
     void TickWhileArmed(LiveTime now);
     void ExpectData(LiveTime now);
     LinePlace WhileMeasuring(LiveTime now, const LineRecord& record);
-    LinePlace ByEncoder(LiveTime now, const LineRecord& record);
-    void FindStart(LiveTime now, const LineRecord& record);
+    LinePlace ByEncoder(const LineRecord& record);
     void WatchDirection(float millimetres);
     LinePlace ByTime(LiveTime now, const LineRecord& record);
     void BeginByTime(LiveTime now);
@@ -165,7 +163,7 @@ private:
 
     std::optional<LiveTime> m_deadline; ///< for what the state waits for
     LiveTime m_lastTick{};
-    LiveTime m_since{}; ///< the start delay or the scan began, or a silence ended
+    LiveTime m_since{}; ///< the start delay or the scan began
     bool m_endedByItself = false;
     int64_t m_startStamp = 0, m_lastStamp = 0;
     std::optional<bool> m_hasEncoder;

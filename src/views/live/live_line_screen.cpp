@@ -31,7 +31,6 @@ CLiveLineScreen::CLiveLineScreen(const LiveScanKind& kind, const LineRules& rule
     ResizeClient(DesignSize);
     SetSizeLimits(size());
     MakeControls();
-    m_clock.start();
     // No record waits for a picture, and however long one takes, records have their turn after it.
     const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current();
     m_nextPicture.setInterval(settings ? RoundToInt(settings->RedrawPeriod() * 1000) : 20);
@@ -40,10 +39,16 @@ CLiveLineScreen::CLiveLineScreen(const LiveScanKind& kind, const LineRules& rule
     m_tick.callOnTimeout(this, [this] {
         m_acquisition.OnTick(Now());
         FollowState();
+        if (!CanSetUp())
+            return;
+        const FocusGuard focus(*this); // what the next scan needs comes and goes
+        EnableControl(IdStartStop, CanStartOrStop());
+        ShowReadouts();
     });
 }
 
 void CLiveLineScreen::OnInitDialog() {
+    m_clock.start();
     m_listening.emplace(this, Entries());
     LoadSettings(CRegistry(GetAppPreferences().RegistryPath + m_kind.SettingsKey));
     m_acquisition.Setup = m_parameters.Setup();
@@ -143,10 +148,6 @@ intptr_t CLiveLineScreen::OnMessage(const Message& message) {
 
 LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans) {
     m_services.OnRecord();
-    const auto encoder = [this] {
-        return std::pair(m_acquisition.HasEncoder(), m_acquisition.LacksEncoder());
-    };
-    const auto before = encoder();
     const LinePlace place = m_acquisition.OnRecord(
         Now(), {.AScans = ascans,
                 .Cut = record.cut,
@@ -171,8 +172,6 @@ LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans)
         m_incoming.StartTime = m_acquisition.StartStamp();
         m_incoming.LastPosition = 0;
     }
-    if (encoder() != before)
-        EnableControls();
     return place;
 }
 

@@ -155,11 +155,8 @@ protected:
     bool CanSave() const { return m_kind.HoldsScan ? IsHolding() : IsAtRest(); }
     bool CanOpen() const { return IsAtRest() && !IsHolding(); }
     bool CanSetUp() const { return GetState() == State::Idle && !IsHolding(); }
-    /// The next scan goes by one that the instrument doesn't have: what was chosen stays, and the
-    /// readouts say why nothing can start.
-    bool WaitsForEncoder() const {
-        return CanSetUp() && !m_parameters.IsTimeBased() && m_acquisition.LacksEncoder();
-    }
+    /// For the readouts: why the instrument keeps the next scan from starting; else empty.
+    QString WhatIsMissing() const;
     /// A label in the look of the readouts.
     void AddReadout(int id);
 
@@ -188,6 +185,7 @@ private:
     // live_line_screen_controls.cpp: what it shows
     void MakeControls();
     void UpdateCaption();
+    bool HearsProbe() const;
     bool CanStartOrStop() const;
 
     // live_line_screen_commands.cpp: what the operator asks for

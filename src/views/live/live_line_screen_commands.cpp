@@ -79,7 +79,6 @@ void CLiveLineScreen::GoBack() {
 // --- The scan
 
 void CLiveLineScreen::OnStartStop() {
-    const LiveTime heardFor = InstrumentLink().DataFlow();
     const bool stops = IsAcquiring();
     // The records that wait are of before: of the scan that ends, or they tell where the probe is.
     if (GetState() != State::Armed) // else they could begin the scan that is given up
@@ -99,9 +98,7 @@ void CLiveLineScreen::OnStartStop() {
         if (!HasScanData()) // that goes with the first A-scan of the new one, if any comes
             SendStartRecord();
         m_services.Camera.BeginScan();
-        m_acquisition.Start(Now(), heardFor);
-        if (!m_parameters.IsTimeBased() && GetState() == State::Armed)
-            m_notice.Say(LangText(Text::NoDataFromInstrument));
+        m_acquisition.Start(Now());
     }
     FollowState();
 }

@@ -98,9 +98,26 @@ void CLiveLineScreen::UpdateCaption() {
     setWindowTitle(m_services.Gps.Caption(LangText(m_kind.Caption)));
 }
 
+/// For so long, records come that were taken before a silence, or before the channel was set.
+static constexpr std::chrono::milliseconds LateRecords{500};
+
+bool CLiveLineScreen::HearsProbe() const {
+    return InstrumentLink().DataFlow() >= LateRecords;
+}
+
 bool CLiveLineScreen::CanStartOrStop() const {
     return IsAcquiring() || IsHolding() ||
-           (m_acquisition.CanStart() && (m_parameters.IsTimeBased() || m_encoder.count() > 0));
+           (m_acquisition.CanStart() &&
+            (m_parameters.IsTimeBased() ||
+             (m_encoder.count() > 0 && HearsProbe() && Now() >= LateRecords)));
+}
+
+QString CLiveLineScreen::WhatIsMissing() const {
+    if (!CanSetUp() || m_parameters.IsTimeBased())
+        return {};
+    if (m_acquisition.LacksEncoder())
+        return LangText(Text::NoEncoderShort);
+    return HearsProbe() || Now() < LateRecords ? QString() : LangText(Text::NoData);
 }
 
 bool CLiveLineScreen::IsHolding() const {
@@ -142,7 +159,7 @@ void CLiveLineScreen::ShowReadouts() {
         text = TrimmedNumber(*seconds, 1) + u' ' + LangText(Text::Second);
     else if (IsAcquiring())
         text = ScannedLengthText(m_acquisition.Position(), m_imperial);
-    else if (WaitsForEncoder())
-        text = LangText(Text::NoEncoderShort);
+    else
+        text = WhatIsMissing();
     SetText(IdLength, text);
 }

@@ -103,8 +103,8 @@ void CDLG_MultiStrip::ShowReadouts() {
     const StripInspection& inspection = Inspection();
     if (const std::optional<float> seconds = Acquisition().Countdown())
         return SetText(IdLength, LangText(Text::SecondsToScan).arg(*seconds, 0, 'f', 2));
-    if (WaitsForEncoder())
-        return SetText(IdLength, LangText(Text::NoEncoderShort));
+    if (const QString missing = WhatIsMissing(); !missing.isEmpty())
+        return SetText(IdLength, missing);
     const float steps = std::trunc(m_position / inspection.Step + std::copysign(0.01F, m_position));
     SetText(IdLength, LangText(Text::PositionLabel) + QStringLiteral(": ") +
                           FormatLengthWithUnit(steps == 0 ? 0 : steps * inspection.Step,
