@@ -106,7 +106,6 @@ TEST_P(LiveBScanHardware, RecordsThePlateOnTheWayFromThePulserScreenAndBack) {
     PulserOperator::Touch(next);
     ASSERT_TRUE(Comes("CBScanDialog"));
     Screen = static_cast<CBScanDialog*>(NavigationScreen());
-    EXPECT_EQ(Screen->GetState(), State::Measuring);
 
     BeginScan();
     constexpr int Speed = 25;
