@@ -21,14 +21,13 @@ public:
     int HalfWave() const { return m_halfWave; }
 
 private:
-    /// How high it is so many samples before its crest or behind it, as a part of the crest. It
-    /// rises at most as long as it falls, and other half waves lie otherwise between the samples.
-    double HighestAside(const Crests& trace, int distance) const;
-    void Heights(const Crests& trace, int from, std::span<float> heights) const;
+    int Rise(double part) const;
+    double Difference(std::span<const float> hill) const;
 
-    int m_from, m_crest;
+    int m_crest;
     int m_halfWave = 1; ///< in samples, as all of these
-    int m_rise = 0;     ///< from where a gate may find such an echo to its crest, at most
-    int m_end = 0;      ///< it is much lower from here on
-    std::vector<float> m_heights;
+    int m_length = 0;   ///< of what the trace shows of it, but for the last of its fall
+    int m_rise = 0;     ///< to its crest, in both of these:
+    std::vector<float> m_echo, m_hill;
+    bool m_showsRise;
 };

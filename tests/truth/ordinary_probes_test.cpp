@@ -122,36 +122,59 @@ TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
                                                      .Noise = noise,
                                                      .Clipping = clipping},
                                                     range});
-                    EXPECT_LE(all.False, noise == 0 ? 0 : all.Readings / 40);
-                    EXPECT_LE(all.TooThick, noise == 0 ? 0 : all.Readings / 300);
+                    EXPECT_LE(all.False, noise == 0 ? 0 : all.Readings / 60);
+                    EXPECT_EQ(all.TooThick, 0);
                 }
 }
 
-/// Its echo falls before that of the wall rises, and is half as high or as high.
+/// Real probes rise faster than they fall, and older hardware shows only how they fall.
+TEST(OrdinaryProbes, AWallIsNeverTooThickWithAProbeThatRisesFast) {
+    for (const int generation : {1, 2})
+        for (const double frequency : {2.0, 5.0})
+            for (const double range : {30, 50, 100}) {
+                SCOPED_TRACE(testing::Message() << "generation " << generation << ", " << frequency
+                                                << " MHz, " << range << " mm");
+                const Count count = Measure({frequency,
+                                             generation,
+                                             MeasuringMode::Flank,
+                                             {.Cycles = 2, .Rise = 0.6},
+                                             range});
+                EXPECT_EQ(count.TooThick, 0);
+                EXPECT_LE(count.False, 1);
+            }
+}
+
+/// Half as high or as high as the wall's, its echo falls before that rises, or overlaps with it.
 TEST(OrdinaryProbes, AFlawCloseToTheBackWallIsNotTakenForIt) {
     for (const int generation : {1, 2})
         for (const double clipping : {0.0, 100.0})
-            for (const auto& [frequency, cycles] : {std::pair{5.0, 1.5}, {10.0, 3.0}})
-                for (const double level : {0.5, 1.0}) {
-                    SCOPED_TRACE(testing::Message()
-                                 << "generation " << generation << ", clipped at " << clipping
-                                 << " %, " << frequency << " MHz, " << cycles << " cycles, "
-                                 << level << " times as high");
-                    const Probe probe{frequency,
-                                      generation,
-                                      MeasuringMode::Flank,
-                                      {.Cycles = cycles, .Clipping = clipping}};
-                    CPulrec channel;
-                    SetUpFor(channel, probe);
-                    for (uint64_t shot = 0; shot < 10; ++shot) {
-                        const double water = 2 + double(shot) / 50;
-                        CAScan scan = Record(probe, water, Wall, shot,
-                                             {{water + (Wall - 1) / SteelPerMicrosecond,
-                                               level * CSpecimen::BackWallLevel}});
-                        channel.EvaluateGates(scan);
-                        EXPECT_LT(EchoPath(channel)(scan), Wall - 0.5);
-                    }
+            for (const auto& [frequency, cycles, level, above] : {std::tuple{5.0, 1.5, 0.5, 1.0},
+                                                                  {5.0, 1.5, 1.0, 1.0},
+                                                                  {10.0, 3.0, 0.5, 1.0},
+                                                                  {10.0, 3.0, 1.0, 1.0},
+                                                                  {5.0, 2.5, 0.6, 1.0},
+                                                                  {5.0, 2.5, 1.0, 1.0},
+                                                                  {5.0, 2.0, 0.6, 1.0},
+                                                                  {2.0, 2.0, 0.6, 2.0}}) {
+                SCOPED_TRACE(testing::Message()
+                             << "generation " << generation << ", clipped at " << clipping << " %, "
+                             << frequency << " MHz, " << cycles << " cycles, " << level
+                             << " times as high, " << above << " mm above it");
+                const Probe probe{frequency,
+                                  generation,
+                                  MeasuringMode::Flank,
+                                  {.Cycles = cycles, .Clipping = clipping}};
+                CPulrec channel;
+                SetUpFor(channel, probe);
+                for (uint64_t shot = 0; shot < 10; ++shot) {
+                    const double water = 2 + double(shot) / 50;
+                    CAScan scan = Record(probe, water, Wall, shot,
+                                         {{water + (Wall - above) / SteelPerMicrosecond,
+                                           level * CSpecimen::BackWallLevel}});
+                    channel.EvaluateGates(scan);
+                    EXPECT_LT(EchoPath(channel)(scan), Wall - above / 2);
                 }
+            }
 }
 
 /// Each column has the wall or the flaw that lies under it, while the scan is made and in its file.
@@ -173,21 +196,22 @@ TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
             const double right = Right(5, channel.GetParamFloat(Param::Range));
             const auto expectTrue = [&](const BScanData& scan) {
                 const CSpecimen plate;
-                int flawed = 0;
+                int flawed = 0, tooDeep = 0;
                 for (int i = 0; i < scan.GetAScanCount(); ++i) {
                     const double x = scan.IndexToPosition(float(i)), depth = scan.GetDepth(i);
                     if (x > End - 2)
                         continue;
                     const double flaw = plate.InclusionDepth(x).value_or(Wall);
-                    // In doubt, an echo in noise is taken for half a cycle thinner.
+                    // Noise may lift the half wave beside the crest.
                     const double halfCycle = 5.92 / 4 / 5;
-                    const auto lies = [&](double real) {
-                        return depth < real + right && depth > real - right - halfCycle;
-                    };
-                    EXPECT_TRUE(lies(Wall) || lies(flaw)) << depth << " at " << x;
+                    const double real =
+                        std::abs(depth - flaw) < std::abs(depth - Wall) ? flaw : Wall;
+                    EXPECT_NEAR(depth, real, right + halfCycle) << " at " << x;
+                    tooDeep += depth > real + right;
                     flawed += depth < Wall - 1;
                 }
                 EXPECT_GT(flawed, 10);
+                EXPECT_LE(tooDeep, 1); // a flaw's weak edge
             };
             expectTrue(desk.Screen->Scan());
             const auto saved = desk.SaveAndRead();
