@@ -67,10 +67,10 @@ int EchoHill::Rise(double part) const {
 }
 
 /// From 0 for the same hill, however high, to 1. Only what the trace still has of it counts.
-double EchoHill::Difference(std::span<const float> hill) const {
+double EchoHill::Difference(std::span<const float> hill, size_t first) const {
     const size_t crest = size_t(m_rise);
     double common = 0, own = 0, other = 0;
-    for (size_t i = 0; i < std::min(m_hill.size(), hill.size()); ++i) {
+    for (size_t i = first; i < std::min(m_hill.size(), hill.size()); ++i) {
         const double mine = m_hill[i];
         double height = hill[i];
         if (i > crest) // what is higher belongs to another echo
@@ -96,8 +96,8 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     for (int i = begin; i <= std::min(last + 1 + int(m_echo.size()), trace.Last() + smoothed); ++i)
         hills.push_back(i >= 0 && i <= trace.Last() ? float(trace.Height(i)) : 0);
     Smooth(hills, smoothed);
-    const auto difference = [&](int crest) {
-        return Difference(std::span(hills).subspan(size_t(crest - m_rise - begin)));
+    const auto difference = [&](int crest, int from = 0) {
+        return Difference(std::span(hills).subspan(size_t(crest - m_rise - begin)), size_t(from));
     };
     // What the gate has found too early for the rise to that crest is an echo of its own.
     const auto hasRisenFrom = [&](int top) {
@@ -108,19 +108,28 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     // The gate finds so little only where the rise begins, and that isn't always seen. A crest is
     // somewhere in the first sample of a trace that begins with it.
     const int seenRise = m_rise + (m_halfWave + 1) / 2 + (m_showsRise ? 0 : 1);
-    double least = 1, found = sample;
+    double least = 1;
+    int found = sample;
     double before = difference(first - 1), here = difference(first);
     for (int crest = first; crest <= last; ++crest) {
         if (!isCrest && crest - sample > seenRise &&
             trace.Height(sample) > Little * trace.Height(crest))
             break;
-        const double next = difference(crest + 1), bend = before - 2 * here + next;
+        const double next = difference(crest + 1);
         if (here <= before && here <= next && here < least && hasRisenFrom(crest)) {
             least = here;
-            found = crest + (bend > 0 ? (before - next) / (2 * bend) : 0);
+            found = crest;
         }
         before = here;
         here = next;
     }
-    return found - m_crest;
+    if (least == 1)
+        return found - m_crest;
+    // Between the samples only what was seen of this echo tells the place.
+    const int seen = m_showsRise ? 0 : m_rise;
+    before = difference(found - 1, seen);
+    const double next = difference(found + 1, seen);
+    const double bend = before - 2 * difference(found, seen) + next;
+    const double between = bend > 0 ? std::clamp((before - next) / (2 * bend), -1.0, 1.0) : 0;
+    return found + between - m_crest;
 }

@@ -22,7 +22,7 @@ public:
 
 private:
     int Rise(double part) const;
-    double Difference(std::span<const float> hill) const;
+    double Difference(std::span<const float> hill, size_t first) const;
 
     int m_crest;
     int m_halfWave = 1; ///< in samples, as all of these
