@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "foundation/number_text.h"
 #include "foundation/value_texts.h"
+#include "link/instrument_link.h"
 #include "ui/pictures.h"
 #include "ui/screen_tools.h"
 #include "ui/theme.h"
