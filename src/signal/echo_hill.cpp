@@ -56,14 +56,14 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave) : m_crest
     Smooth(m_hill, smoothed);
 }
 
-/// How far before its crest an echo reaches such a part of it, but for noise and for where in the
-/// half waves the samples lie.
+/// How far before its crest an echo reaches such a part of it.
 int EchoHill::Rise(double part) const {
-    if (part < Little) // it may begin before what is seen here
+    constexpr double Sure = 0.6; // of a height: noise lifts others, and samples lie beside its top
+    if (part < Little)           // it may begin before what is seen here
         return m_rise + m_halfWave;
     const auto crest = m_echo.begin() + m_rise;
     return int(crest - std::find_if(m_echo.begin(), crest,
-                                    [&](float height) { return height >= 0.6 * part * *crest; }));
+                                    [&](float height) { return height >= Sure * part * *crest; }));
 }
 
 /// From 0 for the same hill, however high, to 1. Only what the trace still has of it counts.
