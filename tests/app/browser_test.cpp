@@ -89,12 +89,8 @@ TEST_F(Browser, ShowsTheParentOfAFolderThatIsGone) {
     tree.currentItem()->setExpanded(true);
     QTest::qWait(300); // what the watcher has to say about it is over
     ASSERT_EQ(tree.currentItem()->child(0), job);
-    {
-        const QSignalBlocker blind(browser.findChild<QFileSystemWatcher*>());
-        QDir(folder.path()).rmdir(QStringLiteral("Job"));
-        QTest::qWait(100);
-    }
-    tree.setCurrentItem(job);
+    QDir(folder.path()).rmdir(QStringLiteral("Job"));
+    tree.setCurrentItem(job); // before the tree has heard of it
     EXPECT_TRUE(QTest::qWaitFor([&] { return tree.SelectedFolder() == folder.path(); }, 3000));
     EXPECT_EQ(tree.currentItem()->childCount(), 0);
 }
