@@ -270,18 +270,24 @@ TEST_P(LiveStripsScreen, AreNotClearedForNothingWhileTheInstrumentIsSilent) {
     ASSERT_TRUE(WaitUntil([&] { return !trace.empty(); }, Patience));
     Press(Key::F8);
     ASSERT_TRUE(Screen->IsHolding());
+    QTest::qWait(int(LatePress / std::chrono::milliseconds(1)));
     Order("silence on");
+    const auto staysWhenAsked = [&] {
+        BoxReader question;
+        question.Button = 2;
+        Press(Key::F8);
+        return WaitUntil([&] { return !question.Texts.isEmpty() && !OpenBox(); }, Patience) &&
+               Screen->IsHolding();
+    };
+    ASSERT_TRUE(WaitUntil([] { return InstrumentLink().DataFlow().count() == 0; }, Patience));
+    EXPECT_TRUE(staysWhenAsked()) << "from when on none can start";
     ASSERT_TRUE(
         WaitUntil([&] { return !Screen->findChildren<CDLG_MessageBox*>().empty(); }, Patience));
     Press(Key::Enter);
     EXPECT_FALSE(trace.empty()) << "it is the scan's";
-    DialogScript script;
-    script.Press<CNoticeBox>(IDCANCEL);
-    Press(Key::F8);
-    EXPECT_TRUE(WaitUntil([] { return !QApplication::activeModalWidget(); }, Patience));
-    EXPECT_TRUE(Screen->IsHolding());
-    EXPECT_GT(StripAt(0).Count(), 0);
-    script.Press<CNoticeBox>(IDNO);
+    EXPECT_TRUE(staysWhenAsked());
+    BoxReader question;
+    question.Button = 1;
     Press(Key::F8);
     EXPECT_TRUE(WaitUntil([&] { return !Screen->IsHolding(); }, Patience));
     EXPECT_TRUE(trace.empty()) << "nobody knows what the probe sees";
@@ -313,7 +319,10 @@ TEST_P(LiveStripsHardware, AnAlarmResetsTheInstrumentAndNotTheScan) {
             EXPECT_TRUE(WaitUntil([&] { return !question.Texts.isEmpty() && !OpenBox(); }));
             EXPECT_EQ(StripAt(0).Count(), 21);
         }
+        BoxReader busy; // on a busy machine nothing may come just then, and F8 asks, too
+        busy.Button = 1;
         Press(Key::F8);
+        ASSERT_TRUE(WaitUntil([&] { return !Screen->IsHolding(); }, Patience));
         EXPECT_EQ(StripAt(0).Settings().GetParamInt(Param::PRF), 200);
     }
 }

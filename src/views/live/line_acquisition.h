@@ -122,10 +122,6 @@ public:
     const LineRules& Rules() const { return m_rules; }
     State GetState() const { return m_state; }
     bool IsAcquiring() const;
-    /// Nothing has come for a while, so that no scan can begin.
-    bool IsSilent() const {
-        return m_state == State::Lost || (m_state == State::Idle && !m_deadline);
-    }
     /// The last scan: nobody has stopped it.
     bool HasEndedByItself() const { return m_endedByItself; }
     /// By encoder only while the records report one.

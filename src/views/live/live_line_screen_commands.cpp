@@ -15,7 +15,7 @@ void CLiveLineScreen::OnCommand(int id) {
         return;
     if (WasMeantToStop(id))
         return;
-    const bool clearsInVain = id == CmdTrigger && IsHolding() && m_acquisition.IsSilent();
+    const bool clearsInVain = id == CmdTrigger && IsHolding() && !HearsProbe();
     if (clearsInVain ||
         (id == IdStartStop && !IsAcquiring() && (IsHolding() || !LacksChosenEncoder())))
         BeforeLoss(this, [this] { OnStartStop(); });

@@ -191,8 +191,7 @@ void CDLG_MultiStrip::SendStartRecord() {
     }
     m_chart.RedrawAllStrips();
     m_chart.RelayoutStrips();
-    if (Acquisition().IsSilent())
-        ClearPanes();
+    ShowPanes(); // until now they may have shown the scan
 }
 
 bool CDLG_MultiStrip::HasScanData() const {
@@ -277,8 +276,7 @@ void CDLG_MultiStrip::OnInstrumentAlarm(bool on) {
 void CDLG_MultiStrip::ForgetAScans() {
     for (Probe& probe : m_probes)
         probe.Feed.Forget();
-    if (!IsHolding()) // else they show the scan
-        ClearPanes();
+    ShowPanes();
 }
 
 // --- The file

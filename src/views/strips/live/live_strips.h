@@ -102,7 +102,6 @@ private:
     void MakeStripControls();
     void CreatePanes();
     void ShowPanes();
-    void ClearPanes();
     void FollowScanPosition();
     void OnStandardLevel(int strip, bool on);
     void OnHovered(int strip, int slot);

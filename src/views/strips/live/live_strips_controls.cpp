@@ -120,11 +120,6 @@ void CDLG_MultiStrip::ShowPanes() {
     ShowReadouts();
 }
 
-void CDLG_MultiStrip::ClearPanes() {
-    for (LiveStripPane* pane : m_panes)
-        pane->AScan.ClearTrace();
-}
-
 void CDLG_MultiStrip::ShowLiveAScan(int strip, const CPulrec& channel) {
     const bool follows = channel.GetParamInt(Param::IEActive) == 1;
     Pane(strip).ShowLive(channel.CurrentAScan(),
