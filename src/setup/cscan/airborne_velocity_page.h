@@ -1,7 +1,8 @@
 #pragma once
 
 #include "model/cscan_store.h"
-#include "setup/cscan/microphone_signal.h"
+#include "setup/cscan/setup_page.h"
+#include "setup/microphone_signal.h"
 
 /// Calibrates the airborne positioning from two readings, with the probe at a known distance from
 /// the microphone and at twice that; or takes a velocity that is typed. Each result is saved at

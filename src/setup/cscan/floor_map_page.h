@@ -2,7 +2,8 @@
 
 #include "model/cscan_settings.h"
 #include "model/cscan_store.h"
-#include "setup/cscan/microphone_signal.h"
+#include "setup/cscan/setup_page.h"
+#include "setup/microphone_signal.h"
 
 /// The microphones of a floor map, and how far its probe may swivel; it shows the probe's angle as
 /// it is. Its record is saved when the page ends.

@@ -2,6 +2,7 @@
 
 #include "link/motor_client.h"
 #include "setup/cscan/map_page.h"
+#include "setup/presence.h"
 #include "setup/pulser/live_data.h"
 #include "ui/under_way.h"
 

@@ -2,7 +2,8 @@
 
 #include "model/cscan_settings.h"
 #include "model/cscan_store.h"
-#include "setup/cscan/microphone_signal.h"
+#include "setup/cscan/setup_page.h"
+#include "setup/microphone_signal.h"
 
 /// Shows how far the probe is from the zero line of an XY scan or, if Setup().Kind says so, of a
 /// floor map; the operator can put the line where the probe is. Nothing else of the record changes.

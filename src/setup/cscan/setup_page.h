@@ -35,19 +35,6 @@ struct PageParam {
     Text MetricUnit = Text::Millimetre, InchUnit = Text::Inch;
 };
 
-/// Whether the probe's signal, or the motor, is there.
-struct Presence {
-    bool Present = true;
-    bool WasSeen = false;
-
-    /// True for a change that is news to the operator: not before it was there once.
-    bool Take(bool present) {
-        const bool news = std::exchange(Present, present) != present && WasSeen;
-        WasSeen |= present;
-        return news;
-    }
-};
-
 /// Base of the pages on which a C-scan is set up. A page hears the instrument while it lives, works
 /// in the unit of the instrument's channel, and is left by Back or Next. It has a fixed size and
 /// makes its controls in its constructor. Their states are set in one place, Refresh, which runs

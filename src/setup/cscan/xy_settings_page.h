@@ -1,7 +1,7 @@
 #pragma once
 
 #include "setup/cscan/map_page.h"
-#include "setup/cscan/microphone_signal.h"
+#include "setup/microphone_signal.h"
 
 /// How fine the lines of a scan on a pipe have to be, whose cells are smaller than the scan index.
 QString LinesApartText(double cell, bool inInches);

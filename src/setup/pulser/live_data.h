@@ -1,7 +1,7 @@
 #pragma once
 
 #include "model/ascan.h"
-#include "setup/cscan/microphone_signal.h"
+#include "setup/microphone_signal.h"
 #include "setup/pulser/measure_panel.h"
 #include "setup/pulser/readiness.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "model/ascan.h"
-#include "setup/cscan/microphone_signal.h"
+#include "setup/microphone_signal.h"
 #include "views/cscan/live/cscan_positions.h"
 #include "views/cscan/live/live_scanner.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "link/data_record.h"
-#include "setup/cscan/setup_page.h"
+#include "setup/presence.h"
 #include "setup/recent_readings.h"
 
 /// What the microphones tell of the probe. Now and then they miss its sound, or hear it wrongly: no

@@ -1,4 +1,4 @@
-#include "setup/cscan/microphone_signal.h"
+#include "setup/microphone_signal.h"
 
 #include <QTest>
 
