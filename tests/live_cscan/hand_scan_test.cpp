@@ -229,6 +229,15 @@ TEST(HandScan, RecordsNothingWhereTheProbeIsOnlyMisheard) {
     }
 }
 
+/// A place has its noise, and lies before the line as often as behind it.
+TEST(HandScan, AlongTheZeroLineNoCellStaysEmpty) {
+    HandDesk desk;
+    desk.Begin();
+    for (int along = 2; along < 100; along += 4)
+        desk.PutProbe(along, Edge - 0.3 + along % 3 * 0.3);
+    EXPECT_EQ(desk.Count(), 25u);
+}
+
 /// After a silence the first A-scans of a record are from far away.
 TEST(HandScan, ARecordsPlaceIsThatOfItsLastAScan) {
     HandDesk desk;

@@ -23,9 +23,11 @@ static std::optional<CScanRecord> FloorRecordAt(const CScanGrid& grid,
 
 std::optional<CScanRecord> CScanPlacement::RecordAt(const ProbePosition& position) const {
     const CScanGrid& grid = m_data.Grid();
+    // Millimetres: on the zero line, a probe in the hand is heard now before it, now behind it.
+    const double noise = m_data.Kind() == CScanKind::XY ? 1 : 0;
     // The extents are floats; the far edge is inside.
-    const auto within = [](double value, float extent) {
-        return value >= 0 && float(value) <= extent;
+    const auto within = [noise](double value, float extent) {
+        return value >= -noise && float(value - noise) <= extent;
     };
     if (!within(position.Y, grid.LengthExtent))
         return {};
