@@ -189,7 +189,6 @@ void CInstrumentConnection::Forward(MessageId id, int code) {
 
 void CInstrumentConnection::SetActiveScreen(const TargetRef& screen) {
     m_activeScreen = screen;
-    m_lastData.start();
     if (m_pulserAlarm != 0 && screen && screen != m_alarmSettledBy)
         QTimer::singleShot(0, this, &CInstrumentConnection::SettlePulserAlarm);
 }
@@ -236,9 +235,7 @@ void CInstrumentConnection::OnDataMessage(std::span<const std::byte> payload) {
 
 /// An instrument that sends nothing may not listen either.
 bool CInstrumentConnection::TellAgainAfterSilence() {
-    constexpr int Silence = 500; // ms
-    const bool commanded = m_link.TakeCommanded();
-    if (m_lastData.restart() < Silence || !commanded)
+    if (!m_link.TakeUnheard())
         return false;
     for (CPulrec* channel : PulsingChannels())
         SendWholeChannel(*channel);

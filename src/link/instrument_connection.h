@@ -73,7 +73,6 @@ private:
     CDataPacketParser m_parser{m_encoders};
     CLinkDataRecord m_record;
     bool m_recordInUse = false;
-    QElapsedTimer m_lastData; ///< or since when a screen has waited for it
 
     QString m_address;
     QTimer m_retry;

@@ -81,6 +81,11 @@ void CInstrumentLink::OnDataMessage() {
         RequestNextPacket();
 }
 
+bool CInstrumentLink::TakeUnheard() {
+    const bool commanded = m_commanded.exchange(false);
+    return m_socket && m_socket->TakePause() && commanded;
+}
+
 void CInstrumentLink::SendDataRate(int32_t rate, bool confirm) {
     if (CurrentInstrument().HardwareGeneration > 1)
         SendDataRateEx(0, 0, uint16_t(std::clamp(rate, 0, 0xFFFF)), 0, confirm);

@@ -90,8 +90,9 @@ public:
     void HandleWaitingData();
     /// For each data message: asks for the next, if that leaves one request outstanding.
     void OnDataMessage();
-    /// Whether anything else was sent since the last call.
-    bool TakeCommanded() { return m_commanded.exchange(false); }
+    /// Whether anything else was sent since the last call, and may not have been heard: data
+    /// messages have come after a pause.
+    bool TakeUnheard();
     /// A-scans per second; 0 or less lifts the limit. `confirm` asks newer hardware for the answer
     /// that older hardware always gives.
     void SendDataRate(int32_t rate, bool confirm);

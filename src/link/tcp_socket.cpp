@@ -332,8 +332,10 @@ std::chrono::milliseconds CTCPSocket::CountedFlow() const {
 
 void CTCPSocket::NoteCounted() {
     const auto now = Clock::now();
-    if (IsPause(now))
+    if (IsPause(now)) {
         m_flowsSince = now;
+        m_pauseEnded = true;
+    }
     m_countedGap = now - m_countedAt.exchange(now);
 }
 

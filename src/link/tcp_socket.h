@@ -75,6 +75,8 @@ public:
     std::chrono::milliseconds CountedFlow() const;
     /// Nobody has asked for the next one before: that was no pause.
     void ExpectCounted() { m_countedAt = Clock::now(); }
+    /// Whether one that was received since the last call came after a pause.
+    bool TakePause() { return m_pauseEnded.exchange(false); }
     /// Gives those that wait to the owner at once, with all that came before them. Inside a call of
     /// the owner it gives nothing: what waits then came later.
     void DeliverCounted();
@@ -95,7 +97,8 @@ private:
     std::atomic<int64_t> m_countedReceived = 0, m_countedGiven = 0;
     std::atomic<Clock::time_point> m_countedAt{}, m_flowsSince{};
     std::atomic<Clock::duration> m_countedGap{}; ///< between the last two
-    std::shared_ptr<Exchange> m_exchange;        ///< what the two threads share
+    std::atomic<bool> m_pauseEnded = false;
+    std::shared_ptr<Exchange> m_exchange; ///< what the two threads share
     QThread m_thread;
     Worker* m_worker; ///< lives on m_thread and ends with it
     /// Frames are delivered in turns, so that a fast instrument leaves time for windows and keys.

@@ -84,6 +84,26 @@ TEST_F(Simulator, TimeStampsNeverRunBackwards) {
     EXPECT_TRUE(Delivers(ascending));
 }
 
+/// What was sent in a silence may have been lost, but not while this computer was busy.
+TEST_F(Simulator, OnlyASilentInstrumentIsToldAllAgain) {
+    ConnectedInstrument instrument;
+    const ActiveScreenScope active(this, {1});
+    SendChannel(1);
+    const auto any = [](const CLinkDataRecord&) { return true; };
+    ASSERT_TRUE(Delivers(any));
+    const auto told = [&] { return instrument.Simulator.Received(4122).size(); };
+    for (const bool silent : {false, true}) {
+        const auto before = told();
+        instrument.Simulator.Order(silent ? "silence on" : "silence off");
+        InstrumentLink().SendDataRate(25, false);
+        QThread::msleep(800);
+        instrument.Simulator.Order("silence off");
+        for (int record = 0; record < 5; ++record)
+            ASSERT_TRUE(Delivers(any));
+        EXPECT_EQ(WaitUntil([&] { return told() > before; }, 300), silent);
+    }
+}
+
 /// In percent of the screen at 30 dB.
 double Highest(const CLinkDataRecord& record, size_t from = 0) {
     double highest = 0;
