@@ -195,6 +195,13 @@ TEST(LineAcquisition, FollowsItsEvents) {
          "open:1000 start +2000 at:- flow:2000 stall:1500 held:1 stall:10 held:1 stall:10 held:1 "
          "+100 at:-",
          "rate:2500 rate:913 rate:850? Armed first:0 Scanning gap,next:36.2"},
+        {"also with small pauses", older, timed,
+         "open:1000 start +2000 at:- flow:2000 stall:1500 held:1 stall:80 held:3 stall:80 held:3 "
+         "+100 at:-",
+         "rate:2500 rate:913 rate:850? Armed first:0 Scanning gap,next:37.6"},
+        {"a slow stream has no pauses, though records come twice", older, timed,
+         "open:1000 start +2000 held:2 +500 at:- +500 at:-",
+         "rate:2500 rate:913 rate:850? Armed first:0 next:0 Scanning next:5 next:10"},
         {"by time stamps, in parts of an inch", newer, timedInches,
          "open:1000 start ack at:- +700 at:- flow:9200 +200 at:-",
          "lift rate:2500 rate:913 rate:850? Armed first:0 Scanning next:0.28 next:4.04 Idle"},

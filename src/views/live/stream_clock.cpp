@@ -5,20 +5,31 @@
 using namespace std::chrono_literals;
 
 void StreamClock::Begin(LiveTime now) {
-    m_since = m_last = now;
-    m_count = 0;
+    m_last = now;
+    m_interval = {};
     m_heldUp = false;
+    Count(now);
+}
+
+void StreamClock::Count(LiveTime from) {
+    m_since = from;
+    m_count = 0;
 }
 
 std::optional<LiveTime> StreamClock::TakenAt(LiveTime now, int waiting) {
-    constexpr LiveTime LongPause = 250ms;
+    constexpr LiveTime LongPause = 250ms, Calm = 100ms, Together = 50ms;
     const LiveTime pause = now - std::exchange(m_last, now);
-    const LiveTime interval = (now - m_since) / (++m_count + waiting);
-    if (pause > LongPause && pause > 4 * interval)
+    const int64_t count = ++m_count + waiting;
+    const LiveTime interval = m_heldUp ? m_interval : (now - m_since) / count;
+    if (pause > LongPause && pause > 4 * interval) {
         m_heldUp = true;
-    else if (m_allTaken && pause >= interval / 2) // the program has waited for this one
+        Count(now);
+    } else if (m_heldUp && count * interval > now - m_since + Together) {
+        Count(now); // faster than they are taken: these were held up, too
+    } else if (!m_heldUp || now - m_since >= Calm) {
         m_heldUp = false;
-    m_allTaken = waiting == 0;
-    const LiveTime late = waiting * interval;
+        m_interval = (now - m_since) / count;
+    }
+    const LiveTime late = waiting * m_interval;
     return m_heldUp || late > LongPause ? std::nullopt : std::optional(now - late);
 }

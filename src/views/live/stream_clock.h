@@ -12,8 +12,10 @@ public:
     std::optional<LiveTime> TakenAt(LiveTime now, int waiting);
 
 private:
+    void Count(LiveTime from);
+
     LiveTime m_since{}, m_last{};
-    int64_t m_count = 0;
+    int64_t m_count = 0;   ///< since m_since
+    LiveTime m_interval{}; ///< from one to the next, as they are taken
     bool m_heldUp = false;
-    bool m_allTaken = true; ///< none has waited behind the last one
 };
