@@ -162,7 +162,10 @@ protected:
             Open();
             const int64_t before = lost();
             Start();
-            if (!Reaches(State::Scanning) || !reaches(45))
+            if (!Reaches(State::Scanning))
+                continue;
+            m_zero = Instrument.Simulator.Ask([](auto& it) { return it.ProbePosition(); });
+            if (!reaches(45))
                 continue;
             QThread::msleep(pause);
             if (reaches(80) && (GetParam().Generation >= 2 || lost() - before < 300'000))
@@ -177,8 +180,11 @@ protected:
         if (GetParam().Generation >= 2)
             ExpectPlate(scan, 1, 75, 1, false, ZeroOfPass());
         else
-            ExpectPlate(scan, 1, 75, 5 / scan.GetStep(), true);
+            ExpectPlate(scan, 1, 75, 5 / scan.GetStep(), true, m_zero);
     }
+
+private:
+    double m_zero = 0; ///< where the probe was when the scan began
 };
 INSTANTIATE_TEST_SUITE_P(, LiveBScanByTime, testing::Values(LiveCase{1}, LiveCase{2}));
 
