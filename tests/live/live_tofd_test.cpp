@@ -267,6 +267,19 @@ TEST_P(LiveTofdScreen, RecordsThoughTheAScanBeforeTheStartWasOfAnotherSetUp) {
     EXPECT_TRUE(Shown().IsFilled(Shown().PositionToColumn(10)));
 }
 
+/// They would tell how long all A-scans of the scan are.
+TEST_P(LiveTofdHardware, NoScanByTimeBeginsWithAScansOfTheSettingsBefore) {
+    GetActivePulrec().ChangeParamValue(Param::PRF, 100); // which any machine keeps up with
+    Choices().WriteInt("TimeBased", 1);
+    Choices().WriteFloat("TimeOut", 0);
+    Order("habit settings 300");
+    Open();
+    Start();
+    EXPECT_TRUE(WaitUntil([&] { return Shown().IsFilled(Shown().PositionToColumn(20)); }));
+    Press(Key::F8);
+    EXPECT_EQ(Shown().SampleCount(), 1600);
+}
+
 TEST_P(LiveTofdEverywhere, LimitsItsLengthInItsUnit) {
     const bool inches = GetParam().Imperial;
     GetAppPreferences().Increment = 3;

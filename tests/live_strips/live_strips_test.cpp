@@ -194,7 +194,7 @@ TEST_P(LiveStripsEverywhere, ATimedScanEndsWithItsLastColumn) {
     };
     Order("encoder off");
     Open<Quick>();
-    Press(Key::F8);
+    ASSERT_TRUE(StartScan(*Screen));
     QWidget* const stop = Screen->FindControl(CLiveLineScreen::IdStartStop);
     QTest::mousePress(stop, Qt::LeftButton);
     ASSERT_TRUE(WaitUntil([&] { return Screen->IsHolding(); }, Patience));

@@ -108,9 +108,8 @@ bool CLiveLineScreen::HearsProbe() const {
 
 bool CLiveLineScreen::CanStartOrStop() const {
     return IsAcquiring() || IsHolding() ||
-           (m_acquisition.CanStart() &&
-            (m_parameters.IsTimeBased() ||
-             (m_encoder.count() > 0 && HearsProbe() && Now() >= LateRecords)));
+           (m_acquisition.CanStart() && Now() >= LateRecords &&
+            (m_parameters.IsTimeBased() || (m_encoder.count() > 0 && HearsProbe())));
 }
 
 QString CLiveLineScreen::WhatIsMissing() const {
