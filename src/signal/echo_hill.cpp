@@ -4,8 +4,6 @@
 #include <cmath>
 #include <utility>
 
-constexpr double Little = 0.2; ///< of a crest: noise, or the very first of a rise
-
 /// A shorter stretch would show where in the half waves the samples happen to lie.
 static int SmoothedOver(int halfWave) {
     return std::max(halfWave, 2);
@@ -56,14 +54,15 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave) : m_crest
     Smooth(m_hill, smoothed);
 }
 
-/// How far before its crest an echo reaches such a part of it.
+/// How far before its crest an echo may be as high as such a part of it. One that begins with its
+/// crest rises no longer than it falls.
 int EchoHill::Rise(double part) const {
     constexpr double Sure = 0.6; // of a height: noise lifts others, and samples lie beside its top
-    if (part < Little)           // it may begin before what is seen here
-        return m_rise + m_halfWave;
-    const auto crest = m_echo.begin() + m_rise;
-    return int(crest - std::find_if(m_echo.begin(), crest,
-                                    [&](float height) { return height >= Sure * part * *crest; }));
+    const double least = Sure * part * double(m_echo[size_t(m_rise)]);
+    int rise = m_showsRise ? m_rise : int(m_echo.size()) - 1 - m_rise;
+    while (rise > 0 && m_echo[size_t(m_showsRise ? m_rise - rise : m_rise + rise)] < least)
+        --rise;
+    return rise + 1 + (m_showsRise ? 0 : m_halfWave / 3); // its crest is less sure
 }
 
 /// From 0 for the same hill, however high, to 1. Only what the trace still has of it counts.
@@ -99,24 +98,24 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const auto difference = [&](int crest, int from = 0) {
         return Difference(std::span(hills).subspan(size_t(crest - m_rise - begin)), size_t(from));
     };
-    // What the gate has found too early for the rise to that crest is an echo of its own.
-    const auto hasRisenFrom = [&](int top) {
+    // Else what the gate has found, or what lies between, is an echo of its own.
+    const auto hasRisenLikeThis = [&](int crest) {
+        constexpr double Low = 0.22; // of a crest: noise, or a rise that isn't seen here
         const int close = m_halfWave / 2 + 1;
-        const int crest = trace.Highest(top - close, top + close);
-        return crest - sample <= Rise(trace.Height(sample) / trace.Height(crest)) + close;
+        const double highest = trace.Height(trace.Highest(crest - close, crest + close));
+        if (trace.Height(crest - 1) > trace.Height(crest)) // it lies between the two
+            --crest;
+        for (int i = sample; i < crest; ++i)
+            if (const double part = trace.Height(i) / highest; part > Low && crest - i > Rise(part))
+                return false;
+        return true;
     };
-    // The gate finds so little only where the rise begins, and that isn't always seen. A crest is
-    // somewhere in the first sample of a trace that begins with it.
-    const int seenRise = m_rise + (m_halfWave + 1) / 2 + (m_showsRise ? 0 : 1);
     double least = 1;
     int found = sample;
     double before = difference(first - 1), here = difference(first);
     for (int crest = first; crest <= last; ++crest) {
-        if (!isCrest && crest - sample > seenRise &&
-            trace.Height(sample) > Little * trace.Height(crest))
-            break;
         const double next = difference(crest + 1);
-        if (here <= before && here <= next && here < least && hasRisenFrom(crest)) {
+        if (here <= before && here <= next && here < least && hasRisenLikeThis(crest)) {
             least = here;
             found = crest;
         }

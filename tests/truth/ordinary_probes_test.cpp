@@ -16,6 +16,7 @@ struct Probe {
     MeasuringMode Mode;
     Habits With;
     double Range = 50; ///< mm
+    float Gate = 25;   ///< its threshold, in percent of the screen
 };
 
 constexpr double Wall = 12; // mm
@@ -74,7 +75,7 @@ void SetUpFor(CPulrec& channel, const Probe& probe) {
                                        {Param::aSwitch, 1},
                                        {Param::aStart, start},
                                        {Param::aWidth, 20 - start},
-                                       {Param::aThreshold, 25},
+                                       {Param::aThreshold, probe.Gate},
                                        {Param::MeasMode, float(ValueOf(probe.Mode))}})
         channel.SetParamValue(param, value);
     channel.UpdateGates(CPulrec::AllGates);
@@ -125,6 +126,26 @@ TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
                     EXPECT_LE(all.False, noise == 0 ? 0 : all.Readings / 60);
                     EXPECT_EQ(all.TooThick, 0);
                 }
+}
+
+/// So low, noise leads the gate to the very first of an echo's rise.
+TEST(OrdinaryProbes, AWallIsNotRaggedWhereTheGateIsJustAboveTheNoise) {
+    for (const int generation : {1, 2})
+        for (const double clipping : {0.0, 100.0}) {
+            SCOPED_TRACE(testing::Message()
+                         << "generation " << generation << ", clipped at " << clipping << " %");
+            Count all;
+            for (const double cycles : {2.0, 2.5, 3.0})
+                for (const double range : {20, 25, 30, 50, 100})
+                    all += Measure({5,
+                                    generation,
+                                    MeasuringMode::Flank,
+                                    {.Cycles = cycles, .Noise = 3, .Clipping = clipping},
+                                    range,
+                                    12});
+            EXPECT_LE(all.False, 1);
+            EXPECT_EQ(all.TooThick, 0);
+        }
 }
 
 /// Real probes rise faster than they fall, and older hardware shows only how they fall.
