@@ -32,6 +32,7 @@ public:
     static QWidget* Make() { return new PageSample; }
 
 protected:
+    bool HearsProbe() const override { return true; }
     void OnAfterInitDialog() override {
         Page::OnAfterInitDialog();
         (this->template Control<QAbstractButton>(Presses).click(), ...);

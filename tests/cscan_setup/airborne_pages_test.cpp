@@ -175,6 +175,33 @@ TEST_P(AirbornePages, TheMonitorFollowsTheProbeFromItsZeroLine) {
     EXPECT_TRUE(Shows(Monitor::Readout, "---"));
 }
 
+TEST_P(AirbornePages, TakeNoPlaceOfBeforeAStandstill) {
+    const auto closesInAStandstill = [this](int button) {
+        ASSERT_TRUE(WaitUntil([=] { return IsEnabled(button); }));
+        Order("still 60000");
+        Order("probe 70 148");
+        // After 3 s the signal counts as lost anyway.
+        EXPECT_TRUE(WaitUntil([=] { return !IsEnabled(button); }, 2500));
+    };
+    ASSERT_TRUE(Step(ScreenCode::Encoders, PageResult::Next, ScreenCode::AirborneVelocity));
+    Measure(Air::ShortDistance, 60);
+    closesInAStandstill(Air::LongDistance);
+    Order("still 0");
+
+    Order("probe 36 48");
+    OpenXY();
+    Click(XY::Next);
+    ASSERT_TRUE(Reaches(ScreenCode::XYProbeLocation));
+    EXPECT_TRUE(Shows(Monitor::Readout, "48 mm"));
+    closesInAStandstill(Monitor::SetZeroLine);
+    EXPECT_EQ(TextOf(Monitor::Readout), "---");
+    PressKeys(Screen(), {InstrumentKey::Enter});
+    Order("still 0");
+    Click(Monitor::SetZeroLine);
+    EXPECT_NEAR(CXYScanSettings::LoadFromRegistry(LengthUnit::Millimetres).ZeroLineOffset, -148,
+                0.5);
+}
+
 TEST_P(AirbornePages, InInchesTheZeroLineStaysInMillimetres) {
     UseInches();
     Order("specimen pipe 200");

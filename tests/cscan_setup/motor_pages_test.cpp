@@ -339,15 +339,18 @@ TEST_P(MotorPages, NoCornerIsMarkedWhereTheMotorStoodBeforeTheInstrumentFellSile
     ASSERT_TRUE(Shows(Area::CurrentLocation, "100.0 , 200.0(mm)"));
     const auto& trace = Screen().Control<CCTL_AScanZ8M1>(Area::AScan).Drawing.Trace;
     EXPECT_TRUE(WaitUntil([&] { return !trace.empty(); }));
+    ASSERT_TRUE(WaitUntil([] { return IsEnabled(Area::MarkTopLeft); }));
     Order("silence on");
     Order("probe 150 250");
+    EXPECT_TRUE(WaitUntil([] { return !IsEnabled(Area::MarkTopLeft); }, 2500))
+        << "before it counts as lost";
     EXPECT_TRUE(Shows(Area::CurrentLocation, "---"));
     EXPECT_TRUE(WaitUntil([&] { return trace.empty(); })); // an old echo
     EXPECT_TRUE(PopsUp(Text::MotorNotConnected));
     EXPECT_FALSE(IsEnabled(Area::MarkTopLeft));
     Order("silence off");
     EXPECT_TRUE(Shows(Area::CurrentLocation, "150.0 , 250.0(mm)"));
-    EXPECT_TRUE(IsEnabled(Area::MarkTopLeft));
+    EXPECT_TRUE(WaitUntil([] { return IsEnabled(Area::MarkTopLeft); }));
 }
 
 TEST_P(MotorPages, LinesFartherApartThanTheIndexAreRefusedWithTheReason) {

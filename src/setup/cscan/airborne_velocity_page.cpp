@@ -53,13 +53,13 @@ void CDLG_AirborneVelocity::OnInitDialog() {
 }
 
 void CDLG_AirborneVelocity::Refresh() {
-    const bool atShort = m_stage == Stage::Short;
+    const bool atShort = m_stage == Stage::Short, canTake = m_signal.Present && HearsProbe();
     ShowValue(ZeroOffset, m_calc.ZeroOffset() / m_factor);
     ShowValue(TargetDistance, (atShort ? m_target : 2 * m_target) / m_factor);
     Control<QLabel>(Picture).setPixmap(
         PicturePixmap(atShort ? PictureId::AirborneShort : PictureId::AirborneLong));
-    EnableControl(ShortDistance, m_signal.Present && atShort);
-    EnableControl(LongDistance, m_signal.Present && m_stage == Stage::Long);
+    EnableControl(ShortDistance, canTake && atShort);
+    EnableControl(LongDistance, canTake && m_stage == Stage::Long);
     EnableControl(Repeat, m_signal.Present);
 }
 

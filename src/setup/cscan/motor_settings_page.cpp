@@ -110,8 +110,9 @@ void CDLG_MotorXYSettings::Refresh() {
     EnableParam(RegionWidth, !HasTwoPoints());
     EnableParam(RegionLength, !HasTwoPoints());
     const bool standing = !MotorClient().IsMoving();
-    EnableControl(MarkTopLeft, standing && m_current);
-    EnableControl(MarkBottomRight, standing && m_current && HasTwoPoints());
+    const bool canMark = standing && m_current && HearsProbe();
+    EnableControl(MarkTopLeft, canMark);
+    EnableControl(MarkBottomRight, canMark && HasTwoPoints());
     EnableControl(ShowArea, standing && m_warnings.isEmpty());
     EnableControl(GotoPos1, standing);
     EnableControl(GotoPos2, standing);

@@ -22,7 +22,7 @@ void CDLG_ProbeLocationMonitor::OnInitDialog() {
 }
 
 void CDLG_ProbeLocationMonitor::Refresh() {
-    const bool found = m_signal.Present && m_fromBar >= 0;
+    const bool found = m_signal.Present && HearsProbe() && m_fromBar >= 0;
     const double offset = IsFloorMap() ? m_floorMap.GetZeroLineOffset() : m_xy.ZeroLineOffset;
     const int decimals = InInches() ? 2 : 0;
     // The sum makes 0 of -0.
@@ -35,7 +35,7 @@ void CDLG_ProbeLocationMonitor::Refresh() {
 }
 
 void CDLG_ProbeLocationMonitor::OnButton(int id) {
-    if (id != SetZeroLine || !m_signal.Present || m_fromBar < 0)
+    if (id != SetZeroLine)
         return;
     const double offset = -Direction() * m_fromBar;
     if (IsFloorMap()) {
@@ -49,7 +49,7 @@ void CDLG_ProbeLocationMonitor::OnButton(int id) {
 
 void CDLG_ProbeLocationMonitor::OnKey(InstrumentKey key) {
     if (key == InstrumentKey::Enter)
-        OnCommand(SetZeroLine);
+        Control<QAbstractButton>(SetZeroLine).click();
     else
         CSetupPage::OnKey(key);
 }

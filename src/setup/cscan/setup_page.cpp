@@ -4,9 +4,11 @@
 #include "foundation/round.h"
 #include "foundation/value_texts.h"
 #include "link/instrument_connection.h"
+#include "link/instrument_link.h"
 #include "model/channel/pulrec.h"
 #include "model/cscan_store.h"
 #include "setup/devices/screen_devices.h"
+#include "setup/recent_readings.h"
 #include "ui/modal.h"
 #include "ui/num_pad.h"
 #include "ui/param_control.h"
@@ -41,6 +43,12 @@ void CSetupPage::OnBeforeInitDialog() {
     TakeKeys({.ArrowsOnPress = true, .ArrowCapture = true});
     PressF8OnTrigger(*this);
     connect(&m_silence, &SilenceWatch::Silent, this, [this] { OnDataPacket({}); });
+    m_tick.callOnTimeout(this, [this] {
+        const bool hears = HearsProbe();
+        if (std::exchange(m_heardProbe, hears) != hears)
+            Refresh();
+    });
+    m_tick.start(100);
     if (const CInstrumentConnection* connection = InstrumentConnection())
         connect(connection, &CInstrumentConnection::ConnectionLost, this,
                 &CSetupPage::DismissPopup); // the navigation tells why
@@ -61,6 +69,10 @@ intptr_t CSetupPage::OnMessage(const Message& message) {
         record && *record && !(*record)->cut)
         OnDataPacket(**record);
     return 0;
+}
+
+bool CSetupPage::HearsProbe() const {
+    return InstrumentLink().DataFlow().count() >= RecentReadings::Period;
 }
 
 void CSetupPage::OnCommand(int id) {

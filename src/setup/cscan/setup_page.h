@@ -59,6 +59,9 @@ protected:
     /// No dialog may be waited for here. An empty record stands for an instrument that is lost or
     /// has fallen silent: it reports neither probe nor motor.
     virtual void OnDataPacket(const CLinkDataRecord&) {}
+    /// Whether the records tell where the probe is, and not where it was before the instrument
+    /// paused. A change refreshes the page.
+    virtual bool HearsProbe() const;
     virtual void OnBack() { Leave(PageResult::Back); }
     /// Also by F8, Enter and the trigger box, and by these also while the button is disabled.
     virtual void OnNext() { Leave(PageResult::Next); }
@@ -136,6 +139,8 @@ private:
     std::unique_ptr<CDLG_MessageBox> m_popup;
     QTimer m_laterPopup;
     SilenceWatch m_silence;
+    QTimer m_tick;
+    std::optional<bool> m_heardProbe; ///< at the last tick
     std::optional<ActiveScreenScope> m_listening;
     std::optional<Backdrop> m_backdrop; ///< or the menu lies there, to which the page belongs
 };
