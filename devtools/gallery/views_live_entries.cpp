@@ -45,6 +45,7 @@ public:
     explicit LiveLineSample(bool byTime) : LineInstrument(Sample::SetUp), m_byTime(byTime) {}
 
 protected:
+    bool CanStartOrStop() const override { return true; } // there is no instrument
     void OnBeforeInitDialog() override {
         StoredRate{Sample::RateKey, this->RateSettings()}.Save(1000);
     }

@@ -43,6 +43,7 @@ public:
         : StripInstrument(sample, vertical), m_stage(stage) {}
 
 protected:
+    bool CanStartOrStop() const override { return true; } // there is no instrument
     void LoadSettings(const CRegistry& key) override {
         Screen::LoadSettings(key);
         if (Scan->Wide)

@@ -134,6 +134,7 @@ protected:
     virtual void LoadSettings(const CRegistry& key);
     virtual void SaveSettings(CRegistry& key);
     void OnTrouble(LineTrouble trouble) override;
+    virtual bool CanStartOrStop() const;
 
     void OnInitDialog() override;
     void OnSize(const QSize& size) override;
@@ -186,7 +187,6 @@ private:
     void MakeControls();
     void UpdateCaption();
     bool HearsProbe() const;
-    bool CanStartOrStop() const;
 
     // live_line_screen_commands.cpp: what the operator asks for
     bool LacksChosenEncoder() const { return !m_parameters.IsTimeBased() && m_encoder.IsMissing(); }
