@@ -54,14 +54,18 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave) : m_crest
     Smooth(m_hill, smoothed);
 }
 
-/// How far before its crest an echo may be as high as such a part of it. One that begins with its
-/// crest rises no longer than it falls.
+/// How far before its crest an echo may be as high as such a part of it. What the trace doesn't
+/// show of the rise lasts no longer than the fall.
 int EchoHill::Rise(double part) const {
     constexpr double Sure = 0.6; // of a height: noise lifts others, and samples lie beside its top
     const double least = Sure * part * double(m_echo[size_t(m_rise)]);
-    int rise = m_showsRise ? m_rise : int(m_echo.size()) - 1 - m_rise;
-    while (rise > 0 && m_echo[size_t(m_showsRise ? m_rise - rise : m_rise + rise)] < least)
+    const auto isLow = [&](int fromCrest) { return m_echo[size_t(m_rise + fromCrest)] < least; };
+    int rise = m_rise;
+    while (rise > 0 && isLow(-rise))
         --rise;
+    if (rise == m_rise)
+        for (rise = std::max(rise, Fall()); rise > m_rise && isLow(rise);)
+            --rise;
     return rise + 1 + (m_showsRise ? 0 : m_halfWave / 3); // its crest is less sure
 }
 
@@ -88,7 +92,8 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const int aside = std::max({m_length / 2, m_halfWave * 3 / 2, smoothed}) + 1;
     // Where its crest may lie.
     const int first = std::max(sample - (isCrest ? aside : m_halfWave), 1);
-    const int last = std::min(sample + (isCrest ? aside : m_rise + m_halfWave + 1), trace.Last());
+    const int longestRise = std::max(m_rise + m_halfWave, Fall()) + 1;
+    const int last = std::min(sample + (isCrest ? aside : longestRise), trace.Last());
     thread_local std::vector<float> hills; // a C-scan has millions of echoes
     hills.clear();
     const int begin = first - 1 - m_rise;

@@ -22,6 +22,7 @@ public:
 
 private:
     int Rise(double part) const;
+    int Fall() const { return int(m_echo.size()) - 1 - m_rise; }
     double Difference(std::span<const float> hill, size_t first) const;
 
     int m_crest;

@@ -16,7 +16,8 @@ struct Probe {
     MeasuringMode Mode;
     Habits With;
     double Range = 50; ///< mm
-    float Gate = 25;   ///< its threshold, in percent of the screen
+    float Gate = 25;   ///< thresholds, in percent of the screen
+    double SurfaceGate = 20;
 };
 
 constexpr double Wall = 12; // mm
@@ -44,7 +45,7 @@ CAScan Record(const Probe& probe, double water, double wall, uint64_t shot,
         probe.Generation < 2
             ? std::ranges::max_element(gate.Maximum, {}, height)
             : std::ranges::find_if(gate.Maximum, [&](int32_t sample) {
-                  return height(sample) > 0.25 * CSpecimen::BackWallLevel; // 20 % of the screen
+                  return height(sample) > probe.SurfaceGate / 80 * CSpecimen::BackWallLevel;
               });
     PulseSettings pulse{.Range = probe.Range, .With = probe.With};
     pulse.Delay = double(start - gate.Maximum.begin()) / 80;
@@ -128,24 +129,29 @@ TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
                 }
 }
 
-/// So low, noise leads the gate to the very first of an echo's rise.
+/// The gate finds the very first of an echo's rise, of which a trace of newer hardware shows the
+/// less, the higher the surface's gate lies.
 TEST(OrdinaryProbes, AWallIsNotRaggedWhereTheGateIsJustAboveTheNoise) {
     for (const int generation : {1, 2})
-        for (const double clipping : {0.0, 100.0}) {
-            SCOPED_TRACE(testing::Message()
-                         << "generation " << generation << ", clipped at " << clipping << " %");
-            Count all;
-            for (const double cycles : {2.0, 2.5, 3.0})
-                for (const double range : {20, 25, 30, 50, 100})
-                    all += Measure({5,
-                                    generation,
-                                    MeasuringMode::Flank,
-                                    {.Cycles = cycles, .Noise = 3, .Clipping = clipping},
-                                    range,
-                                    12});
-            EXPECT_LE(all.False, 1);
-            EXPECT_EQ(all.TooThick, 0);
-        }
+        for (const double clipping : {0.0, 100.0})
+            for (const double surfaceGate : {20, 40}) {
+                SCOPED_TRACE(testing::Message()
+                             << "generation " << generation << ", clipped at " << clipping
+                             << " %, surface found at " << surfaceGate << " %");
+                Count all;
+                for (const double cycles : {2.0, 2.5, 3.0})
+                    for (const double range : {20, 25, 30, 50, 100})
+                        for (const float gate : {12, 15, 20})
+                            all += Measure({5,
+                                            generation,
+                                            MeasuringMode::Flank,
+                                            {.Cycles = cycles, .Noise = 3, .Clipping = clipping},
+                                            range,
+                                            gate,
+                                            surfaceGate});
+                EXPECT_LE(all.False, 1);
+                EXPECT_EQ(all.TooThick, 0);
+            }
 }
 
 /// Real probes rise faster than they fall, and older hardware shows only how they fall.
