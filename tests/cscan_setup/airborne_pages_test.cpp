@@ -178,10 +178,12 @@ TEST_P(AirbornePages, TheMonitorFollowsTheProbeFromItsZeroLine) {
 TEST_P(AirbornePages, TakeNoPlaceOfBeforeAStandstill) {
     const auto closesInAStandstill = [this](int button) {
         ASSERT_TRUE(WaitUntil([=] { return IsEnabled(button); }));
+        Screen().FindControl(button)->setFocus();
         Order("still 60000");
         Order("probe 70 148");
         // After 3 s the signal counts as lost anyway.
         EXPECT_TRUE(WaitUntil([=] { return !IsEnabled(button); }, 2500));
+        EXPECT_EQ(Screen().focusWidget(), &Screen()) << "else a key presses the button beside it";
     };
     ASSERT_TRUE(Step(ScreenCode::Encoders, PageResult::Next, ScreenCode::AirborneVelocity));
     Measure(Air::ShortDistance, 60);

@@ -52,7 +52,7 @@ void CDLG_AirborneVelocity::OnInitDialog() {
     link.SetDataStreaming(link.IsStreaming()); // no screen has asked for records so far
 }
 
-void CDLG_AirborneVelocity::Refresh() {
+void CDLG_AirborneVelocity::ShowState() {
     const bool atShort = m_stage == Stage::Short, canTake = m_signal.Present && HearsProbe();
     ShowValue(ZeroOffset, m_calc.ZeroOffset() / m_factor);
     ShowValue(TargetDistance, (atShort ? m_target : 2 * m_target) / m_factor);

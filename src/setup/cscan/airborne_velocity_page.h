@@ -27,7 +27,7 @@ public:
 
 protected:
     void OnInitDialog() override;
-    void Refresh() override;
+    void ShowState() override;
     void OnParamChanged(int id) override;
     void OnButton(int id) override;
     void OnKey(InstrumentKey key) override;

@@ -67,7 +67,7 @@ void CDLG_FloorMapSettings::SendTracking() {
     InstrumentLink().SendTrackingMode(IsChecked(Swiveling) ? 3 : 1);
 }
 
-void CDLG_FloorMapSettings::Refresh() {
+void CDLG_FloorMapSettings::ShowState() {
     constexpr double LeastSwing = 5;
     SetMin(MaxAngle, std::max(10.0, ValueOf(MinAngle) + LeastSwing));
     SetMax(MinAngle, ValueOf(MaxAngle) - LeastSwing);

@@ -28,7 +28,7 @@ public:
 
 protected:
     void OnInitDialog() override;
-    void Refresh() override;
+    void ShowState() override;
     void OnButton(int id) override;
     void OnDataPacket(const CLinkDataRecord& record) override;
     void OnBack() override;

@@ -51,7 +51,7 @@ CDLG_CXYEncoderLinearSettings::~CDLG_CXYEncoderLinearSettings() {
     InstrumentLink().SendTrackingMode(0);
 }
 
-void CDLG_CXYEncoderLinearSettings::Refresh() {
+void CDLG_CXYEncoderLinearSettings::ShowState() {
     EnableControl(SetStartPoint, m_points == 0);
     EnableControl(SetEndPoint, m_points == 1);
     EnableParam(ShapeWidth, m_points == 2);

@@ -30,7 +30,7 @@ public:
     ~CDLG_CXYEncoderLinearSettings() override;
 
 protected:
-    void Refresh() override;
+    void ShowState() override;
     void OnButton(int id) override;
     void OnNext() override {}
 

@@ -95,7 +95,7 @@ void CDLG_MotorXYSettings::OnInitDialog() {
     link.RequestNextPacket();
 }
 
-void CDLG_MotorXYSettings::Refresh() {
+void CDLG_MotorXYSettings::ShowState() {
     m_settings.ScanIdx = float(ValueOf(ScanIdx));
     const MotorPlace scanned = SizeOfScan();
     m_settings.RegionWidth = scanned.X / m_factor;

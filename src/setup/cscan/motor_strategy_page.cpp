@@ -126,7 +126,7 @@ void CDLG_MotorXyScanningStrategy::OnInitDialog() {
     SendEncoderMode();
 }
 
-void CDLG_MotorXyScanningStrategy::Refresh() {
+void CDLG_MotorXyScanningStrategy::ShowState() {
     m_settings.ScanSpeed = WholeScanSpeed(ValueOf(ScanSpeed) * m_factor);
     m_settings.ScanPitch = ValueOf(ScanPitch);
     for (const PatternChoice& choice : PatternChoices)

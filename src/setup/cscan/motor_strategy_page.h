@@ -34,7 +34,7 @@ public:
 
 protected:
     void OnInitDialog() override;
-    void Refresh() override;
+    void ShowState() override;
     void OnButton(int id) override;
     void OnDataPacket(const CLinkDataRecord& record) override;
     void OnBack() override;

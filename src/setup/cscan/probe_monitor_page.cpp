@@ -21,7 +21,7 @@ void CDLG_ProbeLocationMonitor::OnInitDialog() {
     InstrumentLink().SendTrackingMode(2);
 }
 
-void CDLG_ProbeLocationMonitor::Refresh() {
+void CDLG_ProbeLocationMonitor::ShowState() {
     const bool found = m_signal.Present && HearsProbe() && m_fromBar >= 0;
     const double offset = IsFloorMap() ? m_floorMap.GetZeroLineOffset() : m_xy.ZeroLineOffset;
     const int decimals = InInches() ? 2 : 0;

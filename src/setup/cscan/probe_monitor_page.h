@@ -17,7 +17,7 @@ public:
 
 protected:
     void OnInitDialog() override;
-    void Refresh() override;
+    void ShowState() override;
     void OnButton(int id) override;
     void OnKey(InstrumentKey key) override;
     void OnDataPacket(const CLinkDataRecord& record) override;

@@ -75,6 +75,11 @@ bool CSetupPage::HearsProbe() const {
     return InstrumentLink().DataFlow().count() >= RecentReadings::Period;
 }
 
+void CSetupPage::Refresh() {
+    const FocusGuard focus(*this); // buttons close by themselves when the probe isn't heard
+    ShowState();
+}
+
 void CSetupPage::OnCommand(int id) {
     if (!isEnabled()) // it is being left
         return;

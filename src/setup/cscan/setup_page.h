@@ -37,7 +37,7 @@ struct PageParam {
 
 /// Base of the pages on which a C-scan is set up. A page hears the instrument while it lives, works
 /// in the unit of the instrument's channel, and is left by Back or Next. It has a fixed size and
-/// makes its controls in its constructor. Their states are set in one place, Refresh, which runs
+/// makes its controls in its constructor. Their states are set in one place, ShowState, which runs
 /// after every command and every change of a parameter.
 class CSetupPage : public CDialogNC, public IScreen {
     Q_OBJECT
@@ -51,7 +51,7 @@ protected:
 
     // --- What a page may do
 
-    virtual void Refresh() {}
+    virtual void ShowState() {}
     /// The operator has changed it; what the page sets itself is not told.
     virtual void OnParamChanged(int /*id*/) {}
     /// Any button but Back and Next.
@@ -66,6 +66,7 @@ protected:
     /// Also by F8, Enter and the trigger box, and by these also while the button is disabled.
     virtual void OnNext() { Leave(PageResult::Next); }
     void Leave(int result);
+    void Refresh();
 
     // --- Its controls
 

@@ -74,7 +74,7 @@ void CDLG_XYSettings::OnInitDialog() {
     InstrumentLink().SendTrackingMode(1);
 }
 
-void CDLG_XYSettings::Refresh() {
+void CDLG_XYSettings::ShowState() {
     m_settings.ScanIdx = float(ValueOf(ScanIdx));
     m_settings.RegionWidth = ValueOf(RegionWidth);
     m_settings.BaseWidth = float(ValueOf(BaseWidth));
@@ -110,7 +110,7 @@ QStringList CDLG_XYSettings::ValidateGeometry() const {
 void CDLG_XYSettings::OnDataPacket(const CLinkDataRecord& record) {
     if (m_signal.Take(record, record.airborneStatus == 1))
         ShowProbePopup(m_signal.Present);
-    EnableControl(Next, m_signal.Present);
+    Refresh();
 }
 
 void CDLG_XYSettings::OnBack() {
