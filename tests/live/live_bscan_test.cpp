@@ -270,6 +270,22 @@ TEST_P(LiveBScanHardware, StartIsClosedInASilenceAndWhileItsRecordsStillCome) {
     }
 }
 
+/// What comes first after it was taken before Start, and all flaws would lie behind their places.
+TEST_P(LiveBScanHardware, StartByTimeIsClosedInASilence) {
+    Choices().WriteInt("TimeBased", 1);
+    Choices().WriteFloat("TimeOut", 0);
+    Open();
+    Order("still 60000");
+    ASSERT_TRUE(WaitUntil(
+        [this] { return Readout(CLiveLineScreen::IdLength) == LangText(Text::NoData); }, Patience));
+    EXPECT_FALSE(IsEnabled(CLiveLineScreen::IdStartStop));
+    Press(Key::F8);
+    EXPECT_EQ(Screen->GetState(), State::Idle);
+    Order("still 0");
+    Start();
+    EXPECT_TRUE(Reaches(State::Scanning));
+}
+
 /// On a busy machine they wait for a picture that is being drawn, or for another program.
 TEST_P(LiveBScanHardware, StopKeepsTheAScansThatCameBeforeIt) {
     GetActivePulrec().ChangeParamValue(Param::PRF, 100); // so that all of them can wait

@@ -108,14 +108,14 @@ bool CLiveLineScreen::HearsProbe() const {
 
 bool CLiveLineScreen::CanStartOrStop() const {
     return IsAcquiring() || IsHolding() ||
-           (m_acquisition.CanStart() && Now() >= LateRecords &&
-            (m_parameters.IsTimeBased() || (m_encoder.count() > 0 && HearsProbe())));
+           (m_acquisition.CanStart() && Now() >= LateRecords && HearsProbe() &&
+            (m_parameters.IsTimeBased() || m_encoder.count() > 0));
 }
 
 QString CLiveLineScreen::WhatIsMissing() const {
-    if (!CanSetUp() || m_parameters.IsTimeBased())
+    if (!CanSetUp())
         return {};
-    if (m_acquisition.LacksEncoder())
+    if (!m_parameters.IsTimeBased() && m_acquisition.LacksEncoder())
         return LangText(Text::NoEncoderShort);
     return HearsProbe() || Now() < LateRecords ? QString() : LangText(Text::NoData);
 }
