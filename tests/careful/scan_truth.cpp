@@ -165,7 +165,7 @@ Verdict Judge(const SeenPlace& place, const Recording& recording, const ScanSett
     const bool behindWater = settings.FollowsSurface && !settings.OnlyGate;
     const double flank = behindWater ? 0 : settings.Shown.PathOf(settings.Shown.EchoReach());
     const double tolerance = (behindWater ? 1.0 : 1.5) * recording.Sample + 0.05 +
-                             recording.HalfWave + settings.Shown.Blur();
+                             recording.HalfWave + settings.Shown.Blur(behindWater);
     const double least =
         *right.Least - tolerance - (settings.AtFlank ? flank : 0) - settings.Shown.Lifted();
     const double most = *right.Most + tolerance;

@@ -20,8 +20,11 @@ struct View {
     double PathOf(double time) const { return time * Velocity / 2000; }
     /// So far around its peak an echo is seen.
     double EchoReach() const { return 0.0036 * PulseWidth * Cycles; }
-    /// By so many millimetres an echo that rings may lie beside its place.
-    double Blur() const { return Cycles > 1 || Noise > 0 ? WaveLength() / 10 : 0; }
+    /// By so many millimetres an echo that rings may lie beside its place, or any behind water,
+    /// where the surface has a place, too.
+    double Blur(bool behindWater) const {
+        return behindWater || Cycles > 1 || Noise > 0 ? WaveLength() / 10 : 0;
+    }
     /// Noise may lift the half wave before the highest one above it.
     double Lifted() const { return Noise > 0 ? WaveLength() / 4 : 0; }
     /// In percent of the screen.
