@@ -83,7 +83,8 @@ std::unique_ptr<TofdData> Record(const TofdSample& sample, CPulrec& channel) {
 
     // The instrument sends the A-scans in batches, one for each column.
     constexpr int BatchSize = 256;
-    const PulseSettings pulse = PulseOf(channel);
+    PulseSettings pulse = PulseOf(channel);
+    pulse.With = sample.With;
     const CWeldSpecimen weld(sample.Weld, 7);
     const auto shots = int(scan->GetAScanCount() * sample.Finished);
     for (int first = 0; first < shots; first += BatchSize) {

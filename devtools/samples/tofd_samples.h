@@ -14,6 +14,7 @@ struct TofdSample {
     CWeldSpecimen::Shape Weld = {};
     /// As the inspector has set it, if not the weld's own.
     std::optional<float> ProbeDelay = {};
+    Habits With = {}; ///< of the probes
 };
 /// By encoder; by hand, wandering and unfinished; in inches; 5000 mm long.
 const std::vector<TofdSample>& TofdSamples();

@@ -83,14 +83,17 @@ std::optional<int> FindPiece(std::span<const int32_t> piece, std::span<const int
     return best >= Alike ? std::optional(first + int(bestPlace)) : std::nullopt;
 }
 
+int HalfCycleOf(std::span<const int32_t> piece) {
+    const auto [lowest, highest] = std::ranges::minmax_element(piece);
+    return std::min(int(std::abs(highest - lowest)), int(piece.size()) / 2);
+}
+
 std::optional<int> CorrelateColumns(std::span<const int32_t> reference,
                                     std::span<const int32_t> candidate, int start, int end) {
     if (start < 0 || end < start || end >= std::ssize(reference))
         return {};
     const auto piece = reference.subspan(size_t(start), size_t(end - start + 1));
-    const auto [lowest, highest] = std::ranges::minmax_element(piece);
-    const int halfCycle = int(std::abs(highest - lowest)), most = int(piece.size()) / 2;
-    for (const int reach : {std::min(halfCycle, most), most})
+    for (const int reach : {HalfCycleOf(piece), int(piece.size()) / 2})
         if (const auto place = FindPiece(piece, candidate, start - reach, start + reach))
             return *place - start;
     return {};

@@ -9,6 +9,9 @@
 std::optional<int> FindPiece(std::span<const int32_t> piece, std::span<const int32_t> candidate,
                              int first, int limit);
 
+/// From the top of a wave to its trough, but at most half the piece.
+int HalfCycleOf(std::span<const int32_t> piece);
+
 /// How many samples later than in `reference` the piece from `start` to `end`, both included, lies
 /// in `candidate`. A wave that rings is almost the same a cycle later, so it is looked for within
 /// half a cycle first, then half its length to either side.

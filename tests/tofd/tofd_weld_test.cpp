@@ -186,6 +186,21 @@ TEST_F(TofdWeld, StraighteningGoesOnBehindAPlaceThatTheProbesHaveJumpedOver) {
     EXPECT_NEAR(LateralWaveAt(LastFilled), LateralWaveAt(121), 2);
 }
 
+/// The wave stays where it is, also behind a crack whose tip lay in the window.
+TEST_F(TofdWeld, StraighteningDoesNotFollowACrackWithProbesThatRing) {
+    for (const auto& [lastSample, reference] : {std::pair(230, 320), {275, 320}, {275, 500}}) {
+        Load({.Weld = {.Wander = 0.05}, .With = {.Cycles = 3}});
+        const CWeldSpecimen weld({.Wander = 0.05}, 7);
+        ASSERT_TRUE(m_scan->StraightenColumns({0, 550, 170, lastSample, reference}));
+        const auto wanderAt = [&](int column) {
+            return weld.WanderAt(double(m_scan->IndexToPosition(float(column)))) * 80;
+        };
+        for (int column = 0; column < 550; column += 10)
+            EXPECT_NEAR(m_scan->ShiftAt(column), wanderAt(column) - wanderAt(reference), 4)
+                << column << ' ' << lastSample << ' ' << reference;
+    }
+}
+
 TEST_F(TofdWeld, AWindowThatReachesBelowTheLateralWaveIsNoticed) {
     for (const TofdSample& sample : {TofdSamples()[0], TofdSamples()[1]}) {
         Load(sample);

@@ -17,6 +17,7 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
     GainTable().ScaleAScan(neighbour, neighbourOrdinates, scaling);
     const std::vector<int32_t> reference(neighbourOrdinates.begin() + window.FirstSample,
                                          neighbourOrdinates.begin() + window.LastSample + 1);
+    const int halfCycle = HalfCycleOf(reference);
 
     for (int c = last + step; step < 0 ? c >= window.Left : c <= window.Right; c += step) {
         if (!IsFilled(c)) // the wave goes on behind a gap
@@ -27,19 +28,18 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
         WriteAmplitudes(c, candidate);
         GainTable().ScaleAScan(candidate, candidateOrdinates, scaling);
 
-        // The window follows the wave, however far it drifts.
-        const int before = shifts[size_t(last)];
-        const auto found =
-            CorrelateColumns(neighbourOrdinates, candidateOrdinates, window.FirstSample + before,
-                             window.LastSample + before);
-        if (!found)
+        // The search follows the wave, however far it drifts.
+        const int start = window.FirstSample + shifts[size_t(last)];
+        const auto later = CorrelateColumns(neighbourOrdinates, candidateOrdinates, start,
+                                            start + int(reference.size()) - 1);
+        if (!later)
             break;
-        // Neighbours never show a drift of less than half a sample, so the reference column has
-        // the last word on a sample more or less, as long as it is alike.
-        const int place = window.FirstSample + before + *found;
-        shifts[size_t(c)] =
-            FindPiece(reference, candidateOrdinates, place - 1, place + 2).value_or(place) -
-            window.FirstSample;
+        // A slip from one neighbour to the next would stay to the end of the scan, so the reference
+        // column has the last word, wherever it is alike.
+        const int place =
+            FindPiece(reference, candidateOrdinates, start - halfCycle, start + halfCycle + 1)
+                .value_or(start + *later);
+        shifts[size_t(c)] = place - window.FirstSample;
         last = c;
         neighbour.swap(candidate);
         neighbourOrdinates.swap(candidateOrdinates);
