@@ -201,6 +201,33 @@ TEST_F(TofdWeld, StraighteningDoesNotFollowACrackWithProbesThatRing) {
     }
 }
 
+/// There a column may begin a whole cycle later than its neighbour.
+TEST_F(TofdWeld, BehindAnInterfaceGateTheBackWallStraightensTheScan) {
+    Load({.With = {.Cycles = 2.5}});
+    const auto recorded = std::exchange(m_scan, nullptr);
+    recorded->BaseSettings().SetParamValue(Param::IEActive, 1);
+    m_scan = TofdData::CreateMap({.Separation = recorded->ProbeSeparation,
+                                  .Length = int(recorded->ScanLength),
+                                  .SampleCount = recorded->SampleCount()},
+                                 recorded->BaseSettings());
+    constexpr int Cycle = 16, Wall = 470, Around = 70;
+    for (int column = 0; column < m_scan->GetAScanCount(); ++column) {
+        const std::span<const int16_t> trace = recorded->GetAScan(column)->GetSamples();
+        std::vector<int16_t> begun(trace.begin() + (column % 3 == 1 ? Cycle : 0), trace.end());
+        begun.resize(trace.size());
+        CAScan scan(int(trace.size()));
+        scan.SetData(begun, begun);
+        m_scan->AppendAScan(scan, recorded->IndexToPosition(float(column)));
+    }
+    const TofdWindow window{0, 550, Wall - Around, Wall + Around, 120};
+    ASSERT_TRUE(m_scan->StraightenColumns(window));
+    EXPECT_TRUE(m_scan->IsAlignedAlong(window));
+    for (int column = 0; column <= 550; ++column)
+        EXPECT_NEAR(PeakSample(column, Wall - Around, Wall + Around, -1),
+                    PeakSample(120, Wall - Around, Wall + Around, -1), 1)
+            << column;
+}
+
 TEST_F(TofdWeld, AWindowThatReachesBelowTheLateralWaveIsNoticed) {
     for (const TofdSample& sample : {TofdSamples()[0], TofdSamples()[1]}) {
         Load(sample);

@@ -4,6 +4,7 @@
 #include "views/tofd/tofd_data.h"
 
 #include <algorithm>
+#include <cmath>
 
 // Straightening, and the removal of the straightened lateral wave.
 
@@ -17,7 +18,9 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
     GainTable().ScaleAScan(neighbour, neighbourOrdinates, scaling);
     const std::vector<int32_t> reference(neighbourOrdinates.begin() + window.FirstSample,
                                          neighbourOrdinates.begin() + window.LastSample + 1);
-    const int halfCycle = HalfCycleOf(reference);
+    // Behind an interface gate, noise decides with which half wave a column begins.
+    const int reach =
+        OwnSettings().FollowsInterfaceEcho() ? int(reference.size()) / 2 : HalfCycleOf(reference);
 
     for (int c = last + step; step < 0 ? c >= window.Left : c <= window.Right; c += step) {
         if (!IsFilled(c)) // the wave goes on behind a gap
@@ -36,9 +39,8 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
             break;
         // A slip from one neighbour to the next would stay to the end of the scan, so the reference
         // column has the last word, wherever it is alike.
-        const int place =
-            FindPiece(reference, candidateOrdinates, start - halfCycle, start + halfCycle + 1)
-                .value_or(start + *later);
+        const int place = FindPiece(reference, candidateOrdinates, start - reach, start + reach + 1)
+                              .value_or(start + *later);
         shifts[size_t(c)] = place - window.FirstSample;
         last = c;
         neighbour.swap(candidate);
@@ -83,7 +85,8 @@ bool TofdData::StraightenColumns(const TofdWindow& window) {
 }
 
 bool TofdData::IsAlignedAlong(const TofdWindow& window) const {
-    constexpr double GreatestDrift = 0.2; // microseconds, from one column to the next
+    // Microseconds from one column to the next. Behind an interface gate it may be a cycle.
+    const double greatestDrift = OwnSettings().FollowsInterfaceEcho() ? HUGE_VAL : 0.2;
     const double sample = Geometry().TimeRange() / std::max(SampleCount() - 1, 1);
     std::optional<int> before;
     for (int column = window.Left; column <= window.Right; ++column) {
@@ -91,7 +94,7 @@ bool TofdData::IsAlignedAlong(const TofdWindow& window) const {
             continue;
         const int drift = std::abs(ShiftAt(column) - ShiftAt(before.value_or(column)));
         if (column < m_window->Left || column > m_window->Right ||
-            drift * sample > GreatestDrift * (column - before.value_or(column)))
+            drift * sample > greatestDrift * (column - before.value_or(column)))
             return false;
         before = column;
     }
