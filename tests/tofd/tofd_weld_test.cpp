@@ -201,31 +201,38 @@ TEST_F(TofdWeld, StraighteningDoesNotFollowACrackWithProbesThatRing) {
     }
 }
 
-/// There a column may begin a whole cycle later than its neighbour.
+/// There each column begins with the lateral wave, but with probes that ring any cycle of it may
+/// have been the first to be seen.
 TEST_F(TofdWeld, BehindAnInterfaceGateTheBackWallStraightensTheScan) {
     Load({.With = {.Cycles = 2.5}});
     const auto recorded = std::exchange(m_scan, nullptr);
-    recorded->BaseSettings().SetParamValue(Param::IEActive, 1);
+    CPulrec& settings = recorded->BaseSettings();
+    settings.SetParamValue(Param::IEActive, 1);
+    settings.SetParamValue(Param::ProbeDelay, settings.GetParamFloat(Param::DisplayDelay));
     m_scan = TofdData::CreateMap({.Separation = recorded->ProbeSeparation,
                                   .Length = int(recorded->ScanLength),
                                   .SampleCount = recorded->SampleCount()},
-                                 recorded->BaseSettings());
-    constexpr int Cycle = 16, Wall = 470, Around = 70;
+                                 settings);
+    constexpr int Flank = 198, Cycle = 16;
     for (int column = 0; column < m_scan->GetAScanCount(); ++column) {
         const std::span<const int16_t> trace = recorded->GetAScan(column)->GetSamples();
-        std::vector<int16_t> begun(trace.begin() + (column % 3 == 1 ? Cycle : 0), trace.end());
+        std::vector<int16_t> begun(trace.begin() + Flank - (column % 3 == 0 ? Cycle : 0),
+                                   trace.end());
         begun.resize(trace.size());
         CAScan scan(int(trace.size()));
         scan.SetData(begun, begun);
         m_scan->AppendAScan(scan, recorded->IndexToPosition(float(column)));
     }
-    const TofdWindow window{0, 550, Wall - Around, Wall + Around, 120};
-    ASSERT_TRUE(m_scan->StraightenColumns(window));
-    EXPECT_TRUE(m_scan->IsAlignedAlong(window));
-    for (int column = 0; column <= 550; ++column)
-        EXPECT_NEAR(PeakSample(column, Wall - Around, Wall + Around, -1),
-                    PeakSample(120, Wall - Around, Wall + Around, -1), 1)
-            << column;
+    constexpr int Wall = 272, Around = 70;
+    for (const int reference : {120, 121}) {
+        const TofdWindow window{0, 550, Wall - Around, Wall + Around, reference};
+        ASSERT_TRUE(m_scan->StraightenColumns(window));
+        EXPECT_TRUE(m_scan->IsAlignedAlong(window));
+        for (int column = 0; column <= 550; ++column) {
+            const int wall = PeakSample(column, Wall - Around, Wall + Around, -1);
+            EXPECT_NEAR(m_scan->Geometry().DepthOfSample(wall).value_or(0), 30, 0.15) << column;
+        }
+    }
 }
 
 TEST_F(TofdWeld, AWindowThatReachesBelowTheLateralWaveIsNoticed) {

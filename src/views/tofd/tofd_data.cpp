@@ -43,12 +43,23 @@ void TofdData::LeaveOutMissingSurfaces() {
 }
 
 void TofdData::FindLateralWave() {
+    if (!OwnSettings().FollowsInterfaceEcho())
+        return;
     const EchoPath path(OwnSettings());
+    std::vector<double> crests;
     for (int column = 0; column < GetAScanCount(); ++column)
-        if (IsFilled(column)) {
-            m_lateralWave = RoundToInt(path.SurfaceIn(Traces(column)).Crest);
-            return;
-        }
+        if (IsFilled(column))
+            crests.push_back(path.SurfaceIn(Traces(column)).Crest - ShiftAt(column));
+    if (crests.empty())
+        return;
+    const auto middle = crests.begin() + std::ssize(crests) / 2;
+    std::ranges::nth_element(crests, middle);
+    m_lateralWave = RoundToInt(*middle);
+}
+
+void TofdData::SwitchStraightening(bool on) {
+    m_straightened = on;
+    FindLateralWave();
 }
 
 const CAScan* TofdData::GetAScan(int column) const {

@@ -275,7 +275,9 @@ private:
     };
 
     bool IsLeftOut(int column) const;
+    /// Behind an interface gate a line may begin with any half wave, so all have a say.
     void FindLateralWave();
+    void SwitchStraightening(bool on);
     std::optional<float> DelayAtZeroLine(const ProbeSettings& settings) const;
     void WriteAmplitudes(int column, std::span<int32_t> amplitudes) const;
     CAScanProcParams ScalingOf(const CPulrec& settings, float gain) const;

@@ -50,7 +50,7 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
 }
 
 bool TofdData::FindShifts(TofdWindow window) {
-    m_straightened = false;
+    SwitchStraightening(false);
     m_removedWave.clear();
     if (!IsFilled(window.Reference) || !IsValidIndex(window.Left) || !IsValidIndex(window.Right) ||
         window.FirstSample < 0 || window.LastSample < window.FirstSample ||
@@ -68,7 +68,7 @@ bool TofdData::FindShifts(TofdWindow window) {
     window.Right = right > window.Reference ? right : right - 1;
     m_window = window;
     m_shifts = std::move(shifts);
-    m_straightened = true;
+    SwitchStraightening(true);
     return true;
 }
 
@@ -116,11 +116,13 @@ void TofdData::RestoreLateralWave() {
 
 void TofdData::EndStraightening() {
     m_removedWave.clear(); // never without straightening
-    if (std::exchange(m_straightened, false))
-        RenderImage();
+    if (!m_straightened)
+        return;
+    SwitchStraightening(false);
+    RenderImage();
 }
 
 void TofdData::ResumeStraightening() {
-    m_straightened = true;
+    SwitchStraightening(true);
     RenderImage();
 }
