@@ -213,10 +213,11 @@ TEST_F(TofdWeld, BehindAnInterfaceGateTheBackWallStraightensTheScan) {
                                   .Length = int(recorded->ScanLength),
                                   .SampleCount = recorded->SampleCount()},
                                  settings);
-    constexpr int Flank = 198, Cycle = 16;
+    constexpr int Flank = 198, Cycle = 16, AtCrack = 240;
     for (int column = 0; column < m_scan->GetAScanCount(); ++column) {
         const std::span<const int16_t> trace = recorded->GetAScan(column)->GetSamples();
-        std::vector<int16_t> begun(trace.begin() + Flank - (column % 3 == 0 ? Cycle : 0),
+        std::vector<int16_t> begun(trace.begin() + Flank - (column % 3 == 0 ? Cycle : 0) +
+                                       (column == AtCrack ? 100 : 0),
                                    trace.end());
         begun.resize(trace.size());
         CAScan scan(int(trace.size()));
@@ -229,6 +230,8 @@ TEST_F(TofdWeld, BehindAnInterfaceGateTheBackWallStraightensTheScan) {
         ASSERT_TRUE(m_scan->StraightenColumns(window));
         EXPECT_TRUE(m_scan->IsAlignedAlong(window));
         for (int column = 0; column <= 550; ++column) {
+            if (column == AtCrack) // which it began with
+                continue;
             const int wall = PeakSample(column, Wall - Around, Wall + Around, -1);
             EXPECT_NEAR(m_scan->Geometry().DepthOfSample(wall).value_or(0), 30, 0.15) << column;
         }

@@ -18,9 +18,12 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
     GainTable().ScaleAScan(neighbour, neighbourOrdinates, scaling);
     const std::vector<int32_t> reference(neighbourOrdinates.begin() + window.FirstSample,
                                          neighbourOrdinates.begin() + window.LastSample + 1);
-    // Behind an interface gate, noise decides with which half wave a column begins.
-    const int reach =
-        OwnSettings().FollowsInterfaceEcho() ? int(reference.size()) / 2 : HalfCycleOf(reference);
+    // Behind an interface gate, noise decides with which half wave a column begins, and now and
+    // then one begins with another echo.
+    const bool behindGate = OwnSettings().FollowsInterfaceEcho();
+    const int reach = behindGate ? int(reference.size()) / 2 : HalfCycleOf(reference);
+    const int mostUnlike = behindGate ? 3 : 0; // in a row
+    int unlike = 0;
 
     for (int c = last + step; step < 0 ? c >= window.Left : c <= window.Right; c += step) {
         if (!IsFilled(c)) // the wave goes on behind a gap
@@ -35,8 +38,13 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
         const int start = window.FirstSample + shifts[size_t(last)];
         const auto later = CorrelateColumns(neighbourOrdinates, candidateOrdinates, start,
                                             start + int(reference.size()) - 1);
-        if (!later)
-            break;
+        if (!later) {
+            if (++unlike > mostUnlike)
+                break;
+            shifts[size_t(c)] = shifts[size_t(last)];
+            continue;
+        }
+        unlike = 0;
         // A slip from one neighbour to the next would stay to the end of the scan, so the reference
         // column has the last word, wherever it is alike.
         const int place = FindPiece(reference, candidateOrdinates, start - reach, start + reach + 1)
