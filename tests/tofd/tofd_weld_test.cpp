@@ -222,7 +222,8 @@ TEST_F(TofdWeld, BehindAnInterfaceGateTheBackWallStraightensTheScan) {
         begun.resize(trace.size());
         CAScan scan(int(trace.size()));
         scan.SetData(begun, begun);
-        m_scan->AppendAScan(scan, recorded->IndexToPosition(float(column)));
+        const float place = recorded->IndexToPosition(float(column));
+        m_scan->AddAScans({{{&scan, place, place}}});
     }
     constexpr int Wall = 272, Around = 70;
     for (const int reference : {120, 121}) {
