@@ -123,16 +123,15 @@ TEST_F(BScanDataTest, ThePictureIsTheSameOnAnyNumberOfCores) {
     EXPECT_EQ(traces[0], traces[1]);
 }
 
-TEST_F(BScanDataTest, SingleAScansFillTheGapBehindThem) {
-    const auto add = [this](float position, float depth) {
-        return std::round(Scan.AddLiveAScan(position, *Echo(depth)));
+TEST_F(BScanDataTest, EachAScanStandsForTheWayBehindIt) {
+    ProbeWay way;
+    const auto add = [&](float position, float depth) {
+        Scan.AddAScans(way.Follow({{Echo(depth)}}, {{position}}, false));
     };
-    EXPECT_EQ(add(-3, 40), 40); // before the start, where no column is
-    EXPECT_EQ(add(-2, 20), None);
-    EXPECT_EQ(add(3, 50), 50);
+    add(3, 50);
     EXPECT_THAT(Depths(0, 5), ElementsAre(50, 50, 50, 50, Empty));
-    EXPECT_EQ(add(6, None), None);
-    EXPECT_EQ(add(2, 45), 45); // back over it
+    add(6, None);
+    add(2, 45); // back over it
     EXPECT_THAT(Depths(0, 8), ElementsAre(50, 50, 45, 50, 45, 45, None, Empty));
     for (const float position : {591.F, 605.F, 606.F}) // it leaves the scan, and comes back
         add(position, 60);
@@ -143,51 +142,35 @@ TEST_F(BScanDataTest, SingleAScansFillTheGapBehindThem) {
 
 TEST_F(BScanDataTest, AQuickWayBackLeavesEachFlawAsItWasMeasured) {
     const auto wall = [](int place) { return place >= 31 && place <= 39 ? 20.F : 40.F; };
-    for (const bool newer : {false, true}) {
-        Scan.BeginScan({.Length = 599}, Channel);
-        IncomingAScans incoming;
-        const auto add = [&](int place) {
-            CAScan* scan = Echo(wall(place));
-            const auto position = float(place);
-            if (newer)
-                Scan.AddAScans(incoming.Place({{scan}}, {{position}}, {}, Scan.GetStep()));
-            else
-                Scan.AddLiveAScan(position, *scan);
-        };
-        for (int place = 0; place <= 60; ++place)
-            add(place);
-        for (int place = 53; place >= 0; place -= 9) // 35 is in the flaw, 44 and 26 beside it
-            add(place);
-        for (int place = 0; place <= 60; ++place)
-            EXPECT_EQ(std::round(Scan.GetDepth(place)), wall(place)) << newer << " at " << place;
-    }
+    ProbeWay way;
+    const auto add = [&](int place) {
+        Scan.AddAScans(way.Follow({{Echo(wall(place))}}, {{float(place)}}, false));
+    };
+    for (int place = 0; place <= 60; ++place)
+        add(place);
+    for (int place = 53; place >= 0; place -= 9) // 35 is in the flaw, 44 and 26 beside it
+        add(place);
+    for (int place = 0; place <= 60; ++place)
+        EXPECT_EQ(std::round(Scan.GetDepth(place)), wall(place)) << place;
 }
 
 /// Whoever lifts the probe sees white there, and no sound wall.
 TEST_F(BScanDataTest, APlaceThatNoProbeHasTouchedStaysEmpty) {
-    const auto recorded = [&](bool newer, bool imperial) {
+    const auto recorded = [&](bool imperial) {
         const float unit = imperial ? 25.4F : 1;
         Scan.BeginScan({.Imperial = imperial, .Length = 599 / unit}, Channel);
-        IncomingAScans incoming;
-        incoming.Imperial = imperial;
-        for (const float millimetres : {0, 4, 14, 30, 31, 19}) {
-            CAScan* scan = Echo(millimetres == 30 ? 20.F : 40.F);
-            if (newer)
-                Scan.AddAScans(incoming.Place({{scan}}, {{millimetres}}, {}, Scan.GetStep()));
-            else
-                Scan.AddLiveAScan(millimetres / unit, *scan);
-        }
+        ProbeWay way;
+        for (const float millimetres : {0, 4, 14, 30, 31, 19})
+            Scan.AddAScans(way.Follow({{Echo(millimetres == 30 ? 20.F : 40.F)}},
+                                      {{millimetres / unit}}, imperial));
         QString columns;
         for (int column = 0; column < 35; ++column)
             columns += Scan.GetAScan(column)->HasSamples() ? u'#' : u'.';
         return columns.toStdString();
     };
-    for (const bool newer : {false, true})
-        EXPECT_EQ(recorded(newer, false), "###############....#..........##...") << newer;
-    for (const bool newer : {false, true})
-        EXPECT_EQ(recorded(newer, true).substr(0, 19), "###############....") << newer;
+    EXPECT_EQ(recorded(true).substr(0, 19), "###############....");
+    EXPECT_EQ(recorded(false), "###############....#..........##...");
 
-    recorded(true, false);
     const QStringList depths = Scan.ExportText({}).split(u'\n')[8].split(u',');
     EXPECT_EQ(depths[1 + 25], QStringLiteral("#"));
     FileWriter file;
@@ -207,45 +190,20 @@ TEST_F(BScanDataTest, APlaceThatNoProbeHasTouchedStaysEmpty) {
     EXPECT_NEAR(byHand.Depth, 20, 0.3); // and not nothing, as between the two
 }
 
-TEST(IncomingAScansTest, PlacesComeFromEncoderTimeOrCount) {
+TEST(ProbeWay, CountsFromTheAScanBeforeUnlessNoSurfaceWasSeenThere) {
     std::array<CAScan, 4> scans;
-    const std::vector<CAScan*> four = {&scans[0], &scans[1], &scans[2], &scans[3]};
-    const std::span two = std::span(four).first(2);
-    const std::vector<float> encoder = {0, 5.08F, 10.16F, 5.08F};
-    const std::vector<int64_t> times = {1000000, 1500000, 2000000, 2000000};
-    const auto positions = [](const std::vector<PlacedAScan>& placed) {
-        std::vector<float> values;
-        for (const PlacedAScan& p : placed)
-            values.push_back(std::round(p.Position * 1000) / 1000);
-        return values;
-    };
-    IncomingAScans incoming;
-    EXPECT_THAT(positions(incoming.Place(four, encoder, times, 1)),
-                ElementsAre(0, 5.08F, 10.16F, 5.08F));
-    incoming.Imperial = true;
-    incoming.LastPosition = 0;
-    const auto inches = incoming.Place(four, encoder, times, 0.2F);
-    EXPECT_THAT(positions(inches), ElementsAre(0, 0.2F, 0.4F, 0.2F));
-    EXPECT_FLOAT_EQ(inches[1].Boundary, 0.1F);
-    EXPECT_FLOAT_EQ(inches[3].Boundary, 0.3F);
-
-    incoming.SetSource(IncomingAScans::Source::Time);
-    incoming.StartTime = 1000000;
-    incoming.Speed = 10;
-    EXPECT_THAT(positions(incoming.Place(four, encoder, times, 1)), ElementsAre(0, 5, 10, 10));
-    incoming.SetSource(IncomingAScans::Source::Count);
-    EXPECT_THAT(positions(incoming.Place(four, {}, {}, 1)), ElementsAre(0, 0.01F, 0.02F, 0.03F));
-    EXPECT_THAT(positions(incoming.Place(two, {}, {}, 1)), ElementsAre(0.08F, 0.09F));
-
-    // Where no surface was seen, the next A-scan begins at its own place.
     scans[1].SurfaceMissing = true;
-    incoming.SetSource(IncomingAScans::Source::Encoder);
-    incoming.Imperial = false;
-    incoming.LastPosition = 0;
-    const auto broken = incoming.Place(four, encoder, times, 1);
-    EXPECT_FLOAT_EQ(broken[1].Boundary, 0.5F);
-    EXPECT_FLOAT_EQ(broken[2].Boundary, broken[2].Position);
-    EXPECT_FLOAT_EQ(broken[3].Boundary, 9.66F);
+    ProbeWay way;
+    const auto from = [&](std::array<float, 4> positions) {
+        std::vector<float> places;
+        const std::array batch{&scans[0], &scans[1], &scans[2], &scans[3]};
+        for (const PlacedAScan& placed : way.Follow(batch, positions, false))
+            places.push_back(placed.From);
+        return places;
+    };
+    EXPECT_THAT(from({1, 5, 10, 5}), ElementsAre(0, 1, 10, 10));
+    way.Break();
+    EXPECT_THAT(from({4, 15, 14, 13}), ElementsAre(4, 15, 14, 14));
 }
 
 TEST_F(BScanDataTest, AnotherViewsAScansFillTheWayToTheNextOne) {

@@ -1,8 +1,11 @@
 #include "views/live/line_acquisition.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 namespace {
+
+using testing::FloatEq;
+using testing::Pointwise;
 
 using namespace std::chrono_literals;
 
@@ -26,6 +29,15 @@ public:
             NoteState();
         }
         return m_log.join(u' ');
+    }
+    /// Of a record with an A-scan for each millimetre and time stamp.
+    std::vector<float> PlacesOf(const std::vector<float>& encoder,
+                                const std::vector<int64_t>& stamps) {
+        const LinePlace place = m_machine.OnRecord(m_now, {.HasEncoder = true,
+                                                           .Encoder = encoder.front(),
+                                                           .TimeStamp = stamps.back(),
+                                                           .FirstStamp = stamps.front()});
+        return m_machine.PositionsOf(place, encoder.size(), encoder, stamps);
     }
 
 private:
@@ -128,7 +140,7 @@ TEST(LineAcquisition, FollowsItsEvents) {
         const char *Script, *Outcome;
     } cases[] = {
         {"settles, counts, sends and waits", newer, wheel, "open flow:1000 at:0 flow:200 at:0",
-         "lift rate:2500 Measuring counted:0"},
+         "lift rate:2500 Measuring counted:0.2"},
         {"only the answer to the rate ends it", newer, wheel,
          "open ack flow:2000 ack flow:2100 at:0 start ack",
          "lift rate:2500 Measuring rate:66? measured:100 Idle"},
@@ -228,6 +240,19 @@ TEST(LineAcquisition, KnowsWhetherTheLastScanHasEndedByItself) {
     const QString log = scan.Play("open:100 start flow:11000 how start flow:500 stop how");
     EXPECT_TRUE(log.contains("Idle by-itself rate:85? Armed Scanning")) << log.toStdString();
     EXPECT_TRUE(log.endsWith("Idle stopped")) << log.toStdString();
+}
+
+TEST(LineAcquisition, TellsThePlaceOfEachAScan) {
+    const std::vector<float> encoder{0, 5.08F, 10.16F};
+    const std::vector<int64_t> before{800'000, 900'000, 1'000'000}, then{1'500'000, 2'000'000};
+    const LineSetup inches{.Imperial = true, .Length = 4}, timed{.TimeBased = true, .Length = 100};
+    LineScript wheel({}, {.Length = 100}), inInches({}, inches), byTime({}, timed);
+    for (LineScript* scan : {&wheel, &inInches, &byTime})
+        scan->Play("open:1000 at:0 start");
+    EXPECT_EQ(wheel.PlacesOf(encoder, before), encoder);
+    EXPECT_THAT(inInches.PlacesOf(encoder, before), Pointwise(FloatEq(), {0.F, 0.2F, 0.4F}));
+    EXPECT_THAT(byTime.PlacesOf(encoder, before), Pointwise(FloatEq(), {-2.F, -1.F, 0.F}));
+    EXPECT_THAT(byTime.PlacesOf({0, 0}, then), Pointwise(FloatEq(), {5.F, 10.F}));
 }
 
 TEST(LineAcquisition, AsksForLessTheMoreOftenItDraws) {

@@ -229,36 +229,28 @@ TEST_F(GateViews, BeginWhereTheGateDoesThoughNoEchoOfTheSurfaceComes) {
 TEST(DisplayDrag, MovesTheDelayUnlessTheEchoIsTracked) {
     CPulrec channel;
     Set(channel, {{DisplayDelay, 10}});
-    channel.DragBaseDelay = 10;
-    channel.DragScale = 0.5F;
-    channel.DragDisplayDelay(6);
+    channel.DragDisplayDelay(13);
     EXPECT_FLOAT_EQ(channel.GetParamFloat(DisplayDelay), 13);
     channel.DragDisplayDelay(-1000);
     EXPECT_FLOAT_EQ(channel.GetParamFloat(DisplayDelay), -2.5F);
     channel.RestoreDisplayDelay();
     EXPECT_FLOAT_EQ(channel.GetParamFloat(DisplayDelay), 10);
-    channel.DragScale = 0.5F;
     Set(channel, {{IEActive, 1}});
-    channel.DragDisplayDelay(6);
+    channel.DragDisplayDelay(13);
     EXPECT_FLOAT_EQ(channel.GetParamFloat(DisplayDelay), 5) << "where the search begins";
 }
 
 TEST(DisplayDrag, EndsBeforeAnythingElseIsChanged) {
     CPulrec channel;
     Set(channel, {{USVelocity, 3000}, {Range, 100}, {aSwitch, 1}, {aStart, 15}, {aWidth, 30}});
-    const auto drag = [&channel](float x) {
-        channel.DragBaseDelay = channel.GetParamFloat(DisplayDelay);
-        channel.DragScale = 60;
-        channel.DragDisplayDelay(x);
-    };
     channel.ChangeParamValue(DisplayDelay, 2);
-    drag(0.1F);
+    channel.DragDisplayDelay(8);
     EXPECT_FLOAT_EQ(channel.GetParamFloat(DisplayDelay), 8);
     channel.ChangeParamValue(DisplayDelay, 3);
     channel.RestoreDisplayDelay(); // a second after the button was let go
     EXPECT_FLOAT_EQ(channel.GetParamFloat(DisplayDelay), 3) << "typed meanwhile";
 
-    drag(0.1F);
+    channel.DragDisplayDelay(9);
     channel.SetGateAView(true);
     channel.RestoreDisplayDelay();
     EXPECT_FLOAT_EQ(channel.GetParamFloat(DisplayDelay), 10) << "where the gate begins";

@@ -1421,9 +1421,7 @@ TEST_F(SetValues, NothingThatWasOnlyLookedAtTakesTheirPlace) {
             channel.ChangeParamValue(DisplayDelay, 1);
             channel.ChangeParamValue(Range, 40);
             if (drags) {
-                channel.DragBaseDelay = 1;
-                channel.DragScale = 13.5F;
-                channel.DragDisplayDelay(0.5F);
+                channel.DragDisplayDelay(7.75F);
                 ASSERT_FLOAT_EQ(Value(DisplayDelay), 7.75F);
             } else {
                 channel.SetExtendedView(true);

@@ -135,10 +135,11 @@ TEST(WidePlacement, AScansOfOneColumnMergeInOneRecordOrInMany) {
     const StripPlacement scan{.Step = 2, .Columns = 9};
     const float positions[] = {-0.9F, 5, 7.1F, 6.9F, NAN, 9, 18.5F, -3, 300};
     std::vector<CAScan> scans;
-    std::vector<PlacedAScan> placed;
+    std::vector<CAScan*> batch;
     scans.reserve(std::size(positions));
-    for (const float position : positions)
-        placed.push_back({&scans.emplace_back(WideAScanWith(int(placed.size()), 9)), 0, position});
+    while (batch.size() < std::size(positions))
+        batch.push_back(&scans.emplace_back(WideAScanWith(int(batch.size()), 9)));
+    const std::vector<PlacedAScan> placed = ProbeWay().Follow(batch, positions, false);
 
     for (const size_t inOneRecord : {placed.size(), size_t(1)}) {
         SCOPED_TRACE(inOneRecord);

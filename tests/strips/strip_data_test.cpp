@@ -17,12 +17,12 @@ using testing::IsEmpty;
 TEST(StripPlacement, GapsAreFilledButNothingRecordedIsLost) {
     const StripPlacement placement{.Step = 1, .Columns = 10};
     StripColumns columns(false, placement.Columns);
+    ProbeWay way;
     const auto put = [&](int16_t mark, float position, size_t samples = 4) {
         const std::vector<int16_t> trace(samples, mark);
         CAScan scan{int(samples)};
         scan.SetData(trace, trace);
-        const PlacedAScan placed{&scan, 0, position};
-        return placement.PutAScans(columns, {&placed, 1}, KeepLast);
+        return placement.PutAScans(columns, way.Follow({{&scan}}, {{position}}, false), KeepLast);
     };
     // Capitals were recorded, small letters are copies.
     const auto text = [&] {
@@ -50,12 +50,11 @@ TEST(StripPlacement, WhatNoProbeHasTouchedStaysEmpty) {
     const std::vector<int16_t> trace(4, 1);
     CAScan scan(4);
     scan.SetData(trace, trace);
-    const auto columns = [&](const StripPlacement& placement, std::vector<float> positions) {
+    const auto columns = [&](const StripPlacement& placement, std::vector<float> positions,
+                             bool imperial = false) {
         StripColumns strip(false, placement.Columns);
-        std::vector<PlacedAScan> batch;
-        for (const float position : positions)
-            batch.push_back({&scan, 0, position});
-        placement.PutAScans(strip, batch, KeepLast);
+        const std::vector<CAScan*> batch(positions.size(), &scan);
+        placement.PutAScans(strip, ProbeWay().Follow(batch, positions, imperial), KeepLast);
         std::string states;
         for (int i = 0; i < strip.Count(); ++i)
             states += ".+#"[int(strip.State(i))];
@@ -66,7 +65,7 @@ TEST(StripPlacement, WhatNoProbeHasTouchedStaysEmpty) {
     EXPECT_EQ(columns({1, 40}, {-20, -15, -5, 3}), "+++#");
     // However wide the columns are, the probe's way counts.
     EXPECT_EQ(columns({8, 6}, {7.9F, 16.1F, 23.9F, 39, 40.1F}), "#+#.##");
-    EXPECT_EQ(columns({0.08F, 10, true}, {0, 0.35F, 0.75F}), "#+++#....#");
+    EXPECT_EQ(columns({0.08F, 10}, {0, 0.35F, 0.75F}, true), "#+++#....#");
 }
 
 TEST(StripPlacement, AColumnKeepsWhatGateATellsForTheWholeScan) {
@@ -91,13 +90,13 @@ TEST(StripPlacement, AColumnKeepsWhatGateATellsForTheWholeScan) {
         strip.Settings().SetParamValue(Param::AlarmLogicA, rule.MissingEchoes);
         strip.Settings().UpdateGates(CPulrec::AllGates);
         std::vector<std::vector<int16_t>> traces;
+        ProbeWay way;
         for (const auto& [position, depth] : AScans) {
             traces.push_back(SyntheticTrace(400, {{depth / 100, 0.6}}, TestGain));
             CAScan scan(400);
             scan.SetData(traces.back(), traces.back());
-            const PlacedAScan placed{&scan, 0, position};
-            StripPlacement{.Step = 8, .Columns = 6}.PutAScans(*strip.Columns, {&placed, 1},
-                                                              NextInColumnOf(strip));
+            StripPlacement{.Step = 8, .Columns = 6}.PutAScans(
+                *strip.Columns, way.Follow({{&scan}}, {{position}}, false), NextInColumnOf(strip));
         }
         EXPECT_TRUE(std::ranges::equal(strip.Columns->Traces(1).First, traces[size_t(rule.Kept)]));
     }

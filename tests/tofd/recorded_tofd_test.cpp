@@ -473,8 +473,9 @@ TEST_F(TofdScreen, TheControlKeepsTheProbesOfARunningScanInSight) {
     view.resize(581, 538);
     view.SetData(TofdData::CreateMap(
         {.Separation = 80, .Length = 2000, .SampleCount = recorded->SampleCount()}, channel));
+    CAScan taken = *recorded->GetAScan(0);
     for (float position = 0; position < 1000; position += 10) {
-        view.Data()->AppendAScan(*recorded->GetAScan(0), position);
+        view.Data()->AddAScans({{{&taken, position - 10, position}}});
         view.ShowLiveColumns();
         ASSERT_TRUE(view.Sight().Seen.contains(view.Data()->LiveHead()->Column, 0)) << position;
     }

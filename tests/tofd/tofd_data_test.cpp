@@ -61,15 +61,18 @@ TEST_F(TofdMap, HasTheColumnsOfItsLength) {
 
 TEST_F(TofdMap, AnAScanFillsTheWayFromTheLastOne) {
     const auto scan = Create();
-    scan->AppendAScan(Numbered(9), -0.2F);
-    scan->AppendAScan(Numbered(9, 0.4F, 400), 1);
+    ProbeWay way;
+    const auto add = [&](CAScan taken, float position) {
+        scan->AddAScans(way.Follow({{&taken}}, {{position}}, false));
+    };
+    add(Numbered(9, 0.4F, 400), 1);
     EXPECT_FALSE(scan->HasScanData());
     for (const auto& [number, position] : {std::pair{1, 2}, {2, 6}, {3, 4}, {4, 4}})
-        scan->AppendAScan(Numbered(int16_t(number)), float(position));
-    EXPECT_THAT(Numbers(*scan, 8), testing::ElementsAre(1, 1, 1, 2, 4, 3, 2, 0));
+        add(Numbered(int16_t(number)), float(position));
+    EXPECT_THAT(Numbers(*scan, 8), testing::ElementsAre(0, 1, 1, 2, 4, 3, 2, 0));
     EXPECT_TRUE(scan->HasScanData() && scan->LiveHead()->OnMap);
 
-    scan->AppendAScan(Numbered(9), 1102);
+    add(Numbered(9), 1102);
     EXPECT_FALSE(scan->IsFilled(1100) || scan->LiveHead()->OnMap);
     EXPECT_EQ(scan->LiveHead()->Column, 1100);
 }
@@ -77,43 +80,29 @@ TEST_F(TofdMap, AnAScanFillsTheWayFromTheLastOne) {
 TEST_F(TofdMap, APlaceThatNoProbeHasTouchedStaysEmpty) {
     std::array scans{Numbered(1), Numbered(2), Numbered(3), Numbered(4)};
     const std::array<float, 4> positions{0, 10, 21, 1110};
-    for (const bool newer : {false, true})
-        for (const int16_t seconds : {0, 10}) {
-            const auto scan = Create();
-            scan->ScanTime = seconds;
-            IncomingAScans incoming;
-            for (size_t i = 0; i < scans.size(); ++i)
-                if (newer)
-                    scan->AddAScans(incoming.Place({{&scans[i]}}, {{positions[i]}}, {}, 1));
-                else
-                    scan->AppendAScan(scans[i], positions[i]);
-            const std::vector<int> found = Numbers(*scan, 1101);
-            EXPECT_EQ(std::ranges::count(found, 1) + std::ranges::count(found, 2), 11);
-            EXPECT_EQ(std::ranges::find(found, 3) - found.begin(), 21);
-            EXPECT_EQ(std::ranges::count(found, 0), 1101 - 12);
-        }
+    const auto scan = Create();
+    ProbeWay way;
+    for (size_t i = 0; i < scans.size(); ++i)
+        scan->AddAScans(way.Follow({{&scans[i]}}, {{positions[i]}}, false));
+    const std::vector<int> found = Numbers(*scan, 1101);
+    EXPECT_EQ(std::ranges::count(found, 1) + std::ranges::count(found, 2), 11);
+    EXPECT_EQ(std::ranges::find(found, 3) - found.begin(), 21);
+    EXPECT_EQ(std::ranges::count(found, 0), 1101 - 12);
 }
 
 TEST_F(TofdMap, AQuickWayBackChangesOnlyWhereAnAScanWasTaken) {
-    for (const bool newer : {false, true}) {
-        const auto scan = Create();
-        IncomingAScans incoming;
-        const auto add = [&](int number, int place) {
-            CAScan taken = Numbered(int16_t(number));
-            const auto position = float(place);
-            if (newer)
-                scan->AddAScans(incoming.Place({{&taken}}, {{position}}, {}, 1));
-            else
-                scan->AppendAScan(taken, position);
-        };
-        for (const int place : {0, 1, 2, 3, 4, 10, 11}) // 5 to 9 are copies
-            add(place + 1, place);
-        add(20, 7);
-        add(30, 1);
-        EXPECT_THAT(Numbers(*scan, 13),
-                    testing::ElementsAre(1, 30, 3, 4, 5, 30, 30, 20, 20, 20, 11, 12, 0))
-            << newer;
-    }
+    const auto scan = Create();
+    ProbeWay way;
+    const auto add = [&](int number, int place) {
+        CAScan taken = Numbered(int16_t(number));
+        scan->AddAScans(way.Follow({{&taken}}, {{float(place)}}, false));
+    };
+    for (const int place : {0, 1, 2, 3, 4, 10, 11}) // 5 to 9 are copies
+        add(place + 1, place);
+    add(20, 7);
+    add(30, 1);
+    EXPECT_THAT(Numbers(*scan, 13),
+                testing::ElementsAre(1, 30, 3, 4, 5, 30, 30, 20, 20, 20, 11, 12, 0));
 }
 
 TEST_F(TofdMap, InABatchTheLastAScanOfAColumnWins) {
@@ -136,7 +125,9 @@ TEST_F(TofdMap, TheViewJumpsAfterTheProbes) {
     const std::tuple<int, int, int> cases[] = {{480, 0, 0},     {481, 0, 200},  {219, 200, 0},
                                                {220, 200, 200}, {1099, 0, 601}, {5, 150, 0}};
     for (const auto& [column, before, after] : cases) {
-        scan->AppendAScan(Numbered(1), scan->IndexToPosition(float(column)));
+        CAScan taken = Numbered(1);
+        const float place = scan->IndexToPosition(float(column));
+        scan->AddAScans({{{&taken, place, place}}});
         EXPECT_EQ(scan->FollowHead(before, 500), after) << column;
     }
 }
@@ -233,8 +224,10 @@ TEST_F(TofdMap, SaftFocusesAPointAtAnyDistanceOfColumns) {
             const int middle = scan->GetAScanCount() / 2;
             const double column = double(length) / (scan->GetAScanCount() - 1);
             for (int c = std::max(middle - int(80 / column), 0); c < 2 * middle; ++c)
-                if (const double aside = (c - middle) * column; std::abs(aside) < 80)
-                    scan->AppendAScan(SeenFrom(aside, depth), float(c * column));
+                if (const double aside = (c - middle) * column; std::abs(aside) < 80) {
+                    CAScan taken = SeenFrom(aside, depth);
+                    scan->AddAScans({{{&taken, float(c * column), float(c * column)}}});
+                }
             scan->SetLinearized(true);
 
             const auto measure = [&] {

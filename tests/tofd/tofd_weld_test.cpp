@@ -176,9 +176,12 @@ TEST_F(TofdWeld, StraighteningGoesOnBehindAPlaceThatTheProbesHaveJumpedOver) {
                                   .SampleCount = whole->SampleCount()},
                                  whole->BaseSettings());
     constexpr int LastFilled = 494;
-    for (int column = 0; column <= LastFilled; ++column)
+    for (int column = 0; column <= LastFilled; ++column) {
+        CAScan taken = *whole->GetAScan(column);
+        const float place = whole->IndexToPosition(float(column));
         if (column < 200 || column > 230)
-            m_scan->AppendAScan(*whole->GetAScan(column), whole->IndexToPosition(float(column)));
+            m_scan->AddAScans({{{&taken, place, place}}});
+    }
     SaveAndOpen();
     ASSERT_FALSE(m_scan->IsFilled(200) || m_scan->IsFilled(230));
     ASSERT_TRUE(m_scan->StraightenColumns(Surface()));

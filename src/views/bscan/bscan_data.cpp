@@ -64,9 +64,7 @@ bool BScanData::BeginScan(const ScanSetup& setup, CPulrec& liveChannel) {
     SetColumnCount(Scale.ColumnCount);
     std::ranges::fill(m_depths, NeverFilled);
     m_states.assign(m_depths.size(), ColumnState::Empty);
-    m_flipped = DataAdded = false;
-    m_lastLivePosition = 0;
-    WayBroken = false;
+    m_flipped = false;
     ResetCursors();
     ClearDefects();
     RebuildSegmentIndex();
@@ -155,11 +153,6 @@ void BScanData::ReevaluateColumns() {
     const std::pair gate(GateStart(), GateWidth());
     if (std::exchange(m_shownGate, gate).value_or(gate) != gate)
         Cursors[DepthFirst] = Cursors[DepthSecond] = -1;
-}
-
-float BScanData::ColumnDepth(CAScan& scan) const {
-    CurrentSettings().EvaluateGates(scan);
-    return EchoPath(CurrentSettings())(scan);
 }
 
 float BScanData::DefectDepthAt(int column, std::optional<float> limit) const {

@@ -76,16 +76,10 @@ public:
     /// After a change of settings: forms and evaluates all A-scans with the settings of their
     /// columns, on all processors. Another gate A takes the depth cursors away.
     void ReevaluateColumns();
-    /// What ReevaluateColumns would find in this A-scan with the current settings; NoEcho for none.
-    float ColumnDepth(CAScan& scan) const;
 
     // --- A scan that is being recorded
     /// Places a batch of A-scans. Of those that were taken in a column the smallest depth wins.
     void AddAScans(std::span<const PlacedAScan> scans);
-    /// Places one A-scan from the last one's column to its own, unless that leaves a gap; gives its
-    /// depth.
-    float AddLiveAScan(float position, CAScan& scan);
-    bool DataAdded = false;
     /// An A-scan has found a column.
     bool HasScanData() const;
 
@@ -133,5 +127,4 @@ private:
     std::vector<ColumnState> m_states;                  ///< of a scan that is being recorded
     std::optional<std::pair<float, float>> m_shownGate; ///< start and width
     bool m_flipped = false;
-    float m_lastLivePosition = 0;
 };

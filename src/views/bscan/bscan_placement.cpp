@@ -37,7 +37,7 @@ void BScanData::AddAScans(std::span<const PlacedAScan> placed) {
     std::map<int, const CAScan*> chosen;
     for (const PlacedAScan& item : placed) {
         const int own = PositionToColumn(item.Position);
-        int first = PositionToColumn(item.Boundary), last = own;
+        int first = PositionToColumn(item.From), last = own;
         if (!item.Scan->HasSamples() || item.Scan->SurfaceMissing || !ClampIndexRange(first, last))
             continue;
         const float depth = path(*item.Scan);
@@ -48,34 +48,4 @@ void BScanData::AddAScans(std::span<const PlacedAScan> placed) {
     // A record reaches a few columns: they are copied before a second processor has woken.
     for (const auto& [column, scan] : chosen)
         m_columns[size_t(column)]->CopyFrom(*scan);
-    DataAdded |= !placed.empty();
-}
-
-float BScanData::AddLiveAScan(float position, CAScan& scan) {
-    const int count = GetAScanCount();
-    const float lastPosition = std::exchange(m_lastLivePosition, position);
-    const bool wayBroken = std::exchange(WayBroken, scan.SurfaceMissing);
-    if (scan.SurfaceMissing)
-        return NoEcho;
-    const int last = std::clamp(PositionToColumn(lastPosition), -1, count);
-    const bool staysBefore = last < 0 && position < 0;
-    const bool staysBehind = last >= count && position > ScanLength;
-    if (count == 0 || staysBefore || staysBehind)
-        return NoEcho;
-    const float depth = ColumnDepth(scan);
-    const int place = PositionToColumn(position);
-    const int column = std::clamp(place, 0, count - 1);
-
-    // Outside the scan it stands only for the way that has led there.
-    const bool gap = wayBroken || LeavesGap(lastPosition, position, Imperial);
-    if (place != column && (gap || last == column))
-        return depth;
-    const int from = std::clamp(gap ? column : last, 0, count - 1);
-    for (int c = std::min(from, column); c <= std::max(from, column); ++c) {
-        if (!TakeDepth(c, c == place ? ColumnState::Recorded : ColumnState::GapCopy, depth))
-            continue;
-        m_columns[size_t(c)]->CopyFrom(scan);
-        DataAdded = true;
-    }
-    return depth;
 }

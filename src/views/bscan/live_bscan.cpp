@@ -71,10 +71,6 @@ void CBScanDialog::SendStartRecord() {
     m_picture.update();
 }
 
-void CBScanDialog::AddLiveAScan(float position, CAScan& scan) {
-    Scan().AddLiveAScan(position, scan);
-}
-
 void CBScanDialog::ShowProbe(std::optional<float> position) {
     if (position)
         m_picture.ShowProbe(*position);

@@ -19,7 +19,6 @@ protected:
     void PrepareChannel() override;
     void SendStartRecord() override;
     bool HasScanData() const override { return Scan().HasScanData(); }
-    void AddLiveAScan(float position, CAScan& scan) override;
     void AddAScans(std::span<const PlacedAScan> scans) override { Scan().AddAScans(scans); }
     void ShowProbe(std::optional<float> position) override;
     std::function<ScanSaved(JobContext&)> PrepareFile(const QString& path) const override;

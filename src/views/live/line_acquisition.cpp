@@ -83,7 +83,9 @@ LinePlace LineAcquisition::WhileMeasuring(LiveTime now, const LineRecord& record
         m_rate = m_measurement.AScansPerSecond();
         SendMeasuredRate(true);
     }
-    return {LinePlace::Counted};
+    constexpr double AScansPerUnit = 100;
+    const double position = double(m_measurement.AScans()) / AScansPerUnit;
+    return {LinePlace::Counted, float(std::fmod(position, Setup.Length))};
 }
 
 void LineAcquisition::OnRateAcknowledged(LiveTime now) {
@@ -211,6 +213,21 @@ LinePlace LineAcquisition::ByTime(LiveTime now, const LineRecord& record) {
     if (!taken && position <= Setup.Length)
         return {};
     return {LinePlace::Next, position, std::exchange(m_heldUp, false)};
+}
+
+std::vector<float> LineAcquisition::PositionsOf(const LinePlace& place, size_t ascans,
+                                                std::span<const float> encoder,
+                                                std::span<const int64_t> timeStamps) const {
+    std::vector<float> positions(ascans, place.Position);
+    if (place.What == LinePlace::Counted)
+        return positions;
+    const size_t told = Setup.TimeBased ? timeStamps.size() : encoder.size();
+    for (size_t i = 0; i < std::min(ascans, told); ++i)
+        positions[i] =
+            Setup.TimeBased
+                ? float((double(timeStamps[i]) - double(m_startStamp)) / 1e6 * Setup.Speed())
+                : encoder[i] / float(MillimetresPerUnit(Setup.Imperial));
+    return positions;
 }
 
 void LineAcquisition::BeginByTime(LiveTime now) {

@@ -55,7 +55,7 @@ struct LinePlace {
         Next,
     };
     Kind What = Nowhere;
-    float Position = 0;
+    float Position = 0;    ///< in the scan's unit
     bool AfterGap = false; ///< nobody knows what lies between it and the place before
 };
 
@@ -110,6 +110,11 @@ public:
     void Stop();
 
     LinePlace OnRecord(LiveTime now, const LineRecord& record);
+    /// Of the A-scans of the record that has just got this place, which stands in for those that
+    /// the record doesn't tell.
+    std::vector<float> PositionsOf(const LinePlace& place, size_t ascans,
+                                   std::span<const float> encoder,
+                                   std::span<const int64_t> timeStamps) const;
     void OnRateAcknowledged(LiveTime now);
     /// Nobody has heard yet where the one that was chosen is.
     void OnEncoderChosen() { m_hasEncoder.reset(); }

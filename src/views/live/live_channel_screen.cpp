@@ -58,12 +58,10 @@ void CDLGT_BaseScan::OnDataPacket(const CLinkDataRecord& record) {
     if (scans.empty())
         return;
     const LinePlace place = TakeRecord(record, int(scans.size()));
-    const bool counted = place.What == LinePlace::Counted;
-    if (!counted)
-        m_counted = 0;
     if (place.What == LinePlace::Nowhere)
         return;
     if (place.What == LinePlace::First) {
+        m_way = {};
         std::vector<CPulrecParam>& atStart = Scan().SettingsAtStart;
         atStart.clear();
         for (const Param param : {Param::PRF, Param::PulseWidth, Param::PulseShape,
@@ -71,15 +69,10 @@ void CDLGT_BaseScan::OnDataPacket(const CLinkDataRecord& record) {
             atStart.push_back(m_channel.At(param).InForce());
     }
     if (place.AfterGap)
-        Scan().WayBroken = true;
-    if (!IsNewerHardware())
-        AddLiveAScan(counted ? float(m_counted++) / 10 : place.Position, *scans.front());
-    else if (place.What == LinePlace::First && m_parameters.IsTimeBased()) {
-        AddLiveAScan(0, *scans.back()); // the others were taken before the scan began
-        if (scans.back()->SurfaceMissing)
-            m_incoming.BreakWay();
-    } else
-        AddAScans(m_incoming.Place(scans, record.positions, record.timeStamps, Scan().GetStep()));
+        m_way.Break();
+    AddAScans(m_way.Follow(
+        scans, Acquisition().PositionsOf(place, scans.size(), record.positions, record.timeStamps),
+        Scan().Imperial));
     const int columns = Scan().GetAScanCount();
     FollowPlace(place, CameraFrameOf(place.Position, Scan().GetScanLength(), columns), columns);
 }

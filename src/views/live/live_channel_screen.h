@@ -2,6 +2,7 @@
 
 #include "views/live/live_ascan.h"
 #include "views/live/live_line_screen.h"
+#include "views/scan/incoming_ascans.h"
 
 class LineScanData;
 
@@ -23,7 +24,6 @@ protected:
     virtual LineScanData& Scan() const = 0;
     /// Covers what the scan needs otherwise, once the channel has been sent.
     virtual void PrepareChannel() = 0;
-    virtual void AddLiveAScan(float position, CAScan& scan) = 0;
     virtual void AddAScans(std::span<const PlacedAScan> scans) = 0;
     /// Takes what the file will hold; the result writes it, on a worker.
     virtual FileJob PrepareFile(const QString& path) const = 0;
@@ -43,5 +43,5 @@ private:
     void ForgetAScans() override { m_ascan.ForgetAScan(); }
     FileJob PrepareSaving(const QString& path, const LiveCamera::ForFile& camera) override;
 
-    int m_counted = 0; ///< A-scans of the rate measurement
+    ProbeWay m_way;
 };

@@ -164,13 +164,6 @@ LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans)
         m_saveFailed = false;
         m_hasMoved = false;
         m_services.Gps.ForgetPlace();
-        const LineSetup& setup = m_acquisition.Setup;
-        m_incoming.SetSource(setup.TimeBased ? IncomingAScans::Source::Time
-                                             : IncomingAScans::Source::Encoder);
-        m_incoming.Imperial = setup.Imperial;
-        m_incoming.Speed = setup.Speed();
-        m_incoming.StartTime = m_acquisition.StartStamp();
-        m_incoming.LastPosition = 0;
     }
     return place;
 }
@@ -202,11 +195,8 @@ void CLiveLineScreen::FollowState() {
     if (state == before)
         return;
     m_tick.setInterval(m_acquisition.TickPeriod());
-    if (state == State::Measuring) {
-        m_incoming.SetSource(IncomingAScans::Source::Count);
-        m_incoming.LastPosition = 0;
+    if (state == State::Measuring)
         m_services.Camera.DiscardRecording();
-    }
     // The A-scans of the measurement go where those of a scan go, and none of them may stay.
     if (state == State::Measuring || before == State::Measuring)
         SendStartRecord();

@@ -13,7 +13,6 @@
 #include "views/live/saved_scan.h"
 #include "views/live/scan_parameters.h"
 #include "views/live/stored_rate.h"
-#include "views/scan/incoming_ascans.h"
 #include "views/scan/recorded_screen.h"
 #include "views/scan/scan_saved.h"
 
@@ -147,7 +146,7 @@ protected:
     const LineAcquisition& Acquisition() const { return m_acquisition; }
     bool IsAcquiring() const { return m_acquisition.IsAcquiring(); }
     bool IsNewerHardware() const { return m_acquisition.Rules().NewerHardware; }
-    /// For a record with so many A-scans of each channel. m_incoming is ready for its places then.
+    /// For a record with so many A-scans of each channel.
     LinePlace TakeRecord(const CLinkDataRecord& record, int ascans);
     /// The camera's `frame` of `frames` belongs to this place, and a picture is due.
     void FollowPlace(const LinePlace& place, int frame, int frames);
@@ -167,7 +166,6 @@ protected:
     EncoderChoice m_encoder;
     CParamControl m_scanLength, m_scanTime, m_timeOut;
     ParamSelection m_selection;
-    IncomingAScans m_incoming;
     LiveServices m_services{*this};
 
 private:

@@ -47,6 +47,7 @@ public:
     /// From 0 to 1 once it counts.
     std::optional<double> Progress() const;
     double AScansPerSecond() const;
+    long long AScans() const { return m_count; }
 
 private:
     RatePlan m_plan;

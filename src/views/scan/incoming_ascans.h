@@ -3,6 +3,7 @@
 #include "model/ascan.h"
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -30,40 +31,19 @@ constexpr bool IsShallower(float depth, float than) {
 /// An A-scan that was just received, with its place along the scan.
 struct PlacedAScan {
     CAScan* Scan = nullptr;
-    float Boundary = 0; ///< half a column behind the place before it, or its own behind a gap
+    float From = 0; ///< the place before it, or its own behind a gap: it stands for that way, too
     float Position = 0;
 };
 
-/// Finds the places of the A-scans of a running scan, in the unit of the scan.
-class IncomingAScans {
+/// The way of one probe along a running scan. It begins at 0.
+class ProbeWay {
 public:
-    /// What tells the place.
-    enum class Source {
-        Encoder, ///< millimetres
-        Time,    ///< microseconds, with Speed and StartTime
-        Count,   ///< of A-scans: each is a hundredth behind the one before it
-    };
-    /// Counting begins anew.
-    void SetSource(Source source);
-
-    /// One place for each A-scan: from `encoder` or from `times`. `step`: the width of a column.
-    /// None stands for the way over a place where no surface was seen.
-    std::vector<PlacedAScan> Place(std::span<CAScan* const> scans, std::span<const float> encoder,
-                                   std::span<const int64_t> times, float step);
-
-    /// The next A-scan stands only for its own place.
-    void BreakWay() { m_wayBroken = true; }
-
-    bool Imperial = false;
-    float Speed = 0; ///< lengths per second
-    int64_t StartTime = 0;
-    float LastPosition = 0;
+    /// With a position for each A-scan, in the unit of the scan.
+    std::vector<PlacedAScan> Follow(std::span<CAScan* const> scans,
+                                    std::span<const float> positions, bool imperial);
+    /// The next A-scan stands only for its own place, as behind one where no surface was seen.
+    void Break() { m_last.reset(); }
 
 private:
-    float PositionOf(size_t index, size_t count, std::span<const float> encoder,
-                     std::span<const int64_t> times);
-
-    Source m_source = Source::Encoder;
-    int m_runningCount = 0;
-    bool m_wayBroken = false;
+    std::optional<float> m_last = 0.0F;
 };

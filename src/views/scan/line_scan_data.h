@@ -43,8 +43,6 @@ public:
     /// The date of the scan. Where another view has handed the A-scans over, also which strip they
     /// are, and from where on it positions count.
     QString ScanName;
-    /// While A-scans are placed one by one: the next one stands only for its own place.
-    bool WayBroken = false;
 
     // --- Settings
     /// A recorded scan keeps the settings as recorded and never changes them. It is evaluated with

@@ -43,8 +43,6 @@ public:
     /// and outside the strip.
     bool PutAScan(const TraceRecord& traces, int column, ColumnState as = ColumnState::Recorded);
     void AppendAScan(const TraceRecord& traces) { PutAScan(traces, Count()); }
-    /// Of the probe, for whoever records a scan. Nothing: the way since does not count.
-    std::optional<float> LastPosition = 0.0F;
 
     /// The column, which has one, gets the peak envelope of both. `wide`: of the channel's
     /// settings. False where nothing changes.

@@ -227,13 +227,10 @@ public:
     TofdViewState View; ///< kept here by the view
 
     // --- A scan that is being recorded (tofd_placement.cpp). Only the new columns are drawn.
-    /// Fills the columns from the last A-scan's to its own, or only that one behind a gap. Nothing
-    /// outside the scan, or for an A-scan of another length.
-    void AppendAScan(const CAScan& scan, float position);
-    /// Each fills the columns from its boundary to its position. Of those that were taken in a
-    /// column the last one wins.
+    /// Each fills the columns of its way. Of those that were taken in a column the last one wins.
+    /// Nothing for an A-scan of another length.
     void AddAScans(std::span<const PlacedAScan> scans);
-    bool HasScanData() const { return m_hasScanData; }
+    bool HasScanData() const;
     /// Where the probes were last; outside the scan its nearer end.
     struct Head {
         int Column = 0;
@@ -324,6 +321,4 @@ private:
     QImage m_picture, m_saftPicture;
 
     std::optional<Head> m_head;
-    std::optional<float> m_lastPosition;
-    bool m_hasScanData = false;
 };

@@ -49,7 +49,12 @@ std::unique_ptr<TofdData> TofdData::CreateMap(const TofdMapSetup& setup, CPulrec
     return scan;
 }
 
+bool TofdData::HasScanData() const {
+    return std::ranges::any_of(m_states, [](ColumnState s) { return s != ColumnState::Empty; });
+}
+
 void TofdData::TakeLines(std::span<const Stretch> stretches) {
+    const bool begins = !HasScanData();
     std::map<int, const CAScan*> chosen;
     for (const Stretch& stretch : stretches) {
         for (int column = stretch.First; column <= stretch.Last; ++column) {
@@ -72,33 +77,15 @@ void TofdData::TakeLines(std::span<const Stretch> stretches) {
         m_gains[size_t(column)] = gain;
         columns.push_back(column);
     }
-    if (!m_hasScanData) {
+    if (begins) {
         TcgTable = OwnSettings().Curves.TcgTable; // the interface echo may have come since
         FindLateralWave();
     }
     RenderColumns(columns);
-    m_hasScanData = m_hasScanData || !columns.empty();
 }
 
 bool TofdData::Fits(const CAScan& scan) const {
     return scan.HasSamples() && !scan.SurfaceMissing && scan.SampleCount() == SampleCount();
-}
-
-void TofdData::AppendAScan(const CAScan& scan, float position) {
-    const bool gap = WayBroken || LeavesGap(m_lastPosition.value_or(0), position, Imperial);
-    // The A-scan that ends a scan by time still has its last columns to fill.
-    if (ScanTime > 0 && !gap)
-        position = std::min(position, ScanLength);
-    const int column = std::clamp(PositionToColumn(position), 0, GetAScanCount() - 1);
-    m_head = {column, position >= 0 && position <= ScanLength};
-    WayBroken |= scan.SurfaceMissing;
-    if (!m_head->OnMap || !Fits(scan))
-        return;
-    WayBroken = false;
-    const int last = gap ? column : m_lastPosition ? PositionToColumn(*m_lastPosition) : -1;
-    m_lastPosition = position;
-    const Stretch stretch{&scan, std::min(column, last + 1), std::max(column, last - 1), column};
-    TakeLines({&stretch, 1});
 }
 
 void TofdData::AddAScans(std::span<const PlacedAScan> scans) {
@@ -106,8 +93,7 @@ void TofdData::AddAScans(std::span<const PlacedAScan> scans) {
     for (const PlacedAScan& placed : scans) {
         const int column = PositionToColumn(placed.Position);
         m_head = {std::clamp(column, 0, GetAScanCount() - 1), IsValidIndex(column)};
-        m_lastPosition = placed.Position;
-        int from = PositionToColumn(placed.Boundary), to = column;
+        int from = PositionToColumn(placed.From), to = column;
         if (Fits(*placed.Scan) && ClampIndexRange(from, to))
             stretches.push_back({placed.Scan, std::min(from, to), std::max(from, to), column});
     }

@@ -174,8 +174,7 @@ void CDLG_MultiStrip::SendStartRecord() {
     inspection.SetInspectionDateNow();
     inspection.Pictures = {};
     inspection.FirstSlot = 0;
-    m_placement = {inspection.Step, inspection.ColumnsOf(inspection.ScanLength.GetValue()),
-                   inspection.Imperial};
+    m_placement = {inspection.Step, inspection.ColumnsOf(inspection.ScanLength.GetValue())};
     m_position = 0;
     for (Probe& probe : m_probes) {
         const CPulrec& channel = probe.Feed.Channel();
@@ -188,6 +187,7 @@ void CDLG_MultiStrip::SendStartRecord() {
                 StripAt(i).Settings().At(pulse).CopyFrom(channel.At(pulse)); // an alarm resets them
         }
         probe.Changed = {};
+        probe.Way = {};
     }
     m_chart.RedrawAllStrips();
     m_chart.RelayoutStrips();
@@ -225,32 +225,27 @@ void CDLG_MultiStrip::OnDataPacket(const CLinkDataRecord& record) {
         return;
     if (const LinePlace place = TakeRecord(record, int(first.size()));
         place.What != LinePlace::Nowhere)
-        PlaceAScans(place, record, first);
+        PlaceAScans(place, Acquisition().PositionsOf(place, first.size(), record.positions,
+                                                     record.timeStamps));
 }
 
-void CDLG_MultiStrip::PlaceAScans(const LinePlace& place, const CLinkDataRecord& record,
-                                  std::span<CAScan* const> first) {
-    const float length = Inspection().ScanLength.GetValue();
-    m_incoming.LastPosition = place.Position; // of an A-scan without a time stamp
-    std::vector<PlacedAScan> placed =
-        m_incoming.Place(first, record.positions, record.timeStamps, m_placement.Step);
-    if (place.What == LinePlace::Counted)
-        for (PlacedAScan& scan : placed)
-            scan.Position = std::fmod(scan.Position, length);
-    else if (const float last = placed.back().Position; std::isfinite(last))
-        m_position = Inspection().TimeBased ? std::min(last, length) : last;
+void CDLG_MultiStrip::PlaceAScans(const LinePlace& place, std::span<const float> positions) {
+    if (const float last = positions.back();
+        place.What != LinePlace::Counted && std::isfinite(last))
+        m_position =
+            Inspection().TimeBased ? std::min(last, Inspection().ScanLength.GetValue()) : last;
 
     for (Probe& probe : m_probes) {
-        const size_t count = std::min(placed.size(), probe.Received.size());
-        for (size_t i = 0; i < count; ++i)
-            placed[i].Scan = probe.Received[i];
+        const size_t count = std::min(positions.size(), probe.Received.size());
         StripColumns& columns = *StripAt(probe.Strips.front()).Columns;
         if (columns.Count() == 0 && !std::ranges::all_of(probe.Received, &CAScan::SurfaceMissing))
             for (const int strip : probe.Strips)
                 TakeSurface(StripAt(strip).Settings(), probe.Feed.Channel());
         if (place.AfterGap)
-            columns.LastPosition.reset();
-        probe.Changed |= PutAScans(StripAt(probe.Strips.front()), std::span(placed).first(count));
+            probe.Way.Break();
+        probe.Changed |= PutAScans(
+            StripAt(probe.Strips.front()),
+            probe.Way.Follow(probe.Received.first(count), positions, Inspection().Imperial));
     }
     const int column = std::clamp(m_placement.ColumnOf(m_position), -1, m_placement.Columns);
     FollowPlace(place, column, m_placement.Columns);

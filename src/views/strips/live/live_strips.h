@@ -49,6 +49,7 @@ protected:
         std::vector<int> Strips = {};
         std::span<CAScan* const> Received = {}; ///< while a record is handled
         ColumnRange Changed = {};               ///< since the last picture
+        ProbeWay Way = {};
     };
 
     /// `strip`: the first one of a probe. Gives the columns that have changed.
@@ -94,8 +95,7 @@ private:
     /// the views of a multi-A-scan.
     CPulrec* OwnChannelOf(int strip) const;
     std::span<CAScan* const> ProcessChannelItems(const CLinkDataRecord& record);
-    void PlaceAScans(const LinePlace& place, const CLinkDataRecord& record,
-                     std::span<CAScan* const> first);
+    void PlaceAScans(const LinePlace& place, std::span<const float> positions);
 
     void LogOperationMode();
 

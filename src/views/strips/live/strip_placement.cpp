@@ -39,16 +39,12 @@ ColumnRange StripPlacement::PutAScans(StripColumns& columns, std::span<const Pla
                                       const NextInColumn& next) const {
     ColumnRange changed;
     for (const PlacedAScan& placed : scans) {
-        if (placed.Scan->SurfaceMissing) {
-            columns.LastPosition.reset();
+        if (placed.Scan->SurfaceMissing)
             continue;
-        }
-        const std::optional<float> before = std::exchange(columns.LastPosition, placed.Position);
-        const bool gap = !before || LeavesGap(*before, placed.Position, Imperial);
-        const int place = ColumnOf(placed.Position), last = gap ? place : ColumnOf(*before);
+        const int place = ColumnOf(placed.Position), from = ColumnOf(placed.From);
         const TraceRecord traces = placed.Scan->Traces();
-        const int end = std::min(std::max(last, place + 1), Columns);
-        for (int c = std::max(std::min(last, place), 0); c < end; ++c) {
+        const int last = std::min(std::max(from, place), Columns - 1);
+        for (int c = std::max(std::min(from, place), 0); c <= last; ++c) {
             const ColumnState state = columns.State(c);
             const ColumnState as = c == place ? ColumnState::Recorded : ColumnState::GapCopy;
             if (MayBecome(state, as) &&

@@ -21,7 +21,6 @@ NextInColumn NextInColumnOf(const Strip& strip);
 struct StripPlacement {
     float Step = 1;  ///< the length of a column
     int Columns = 1; ///< of the whole scan
-    bool Imperial = false;
     /// So far is the probe ahead of where its columns stand: up to half a column. Nothing that it
     /// meets between the ends of the scan is left out.
     float Ahead = 0;

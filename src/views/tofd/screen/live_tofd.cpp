@@ -155,10 +155,6 @@ void CTOFDDlg::SendStartRecord() {
     m_picture.SetData(PrepareMap());
 }
 
-void CTOFDDlg::AddLiveAScan(float position, CAScan& scan) {
-    Scan().AppendAScan(scan, position);
-}
-
 void CTOFDDlg::ShowProbe(std::optional<float> position) {
     m_picture.ShowLiveColumns();
     if (!position)

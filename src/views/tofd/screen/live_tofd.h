@@ -32,7 +32,6 @@ protected:
 
     void SendStartRecord() override;
     bool HasScanData() const override { return m_picture.Data()->HasScanData(); }
-    void AddLiveAScan(float position, CAScan& scan) override;
     void AddAScans(std::span<const PlacedAScan> scans) override { Scan().AddAScans(scans); }
     void ShowProbe(std::optional<float> position) override;
     FileJob PrepareFile(const QString& path) const override;
