@@ -251,17 +251,14 @@ void CCTL_AScanZ8M1::timerEvent(QTimerEvent* event) {
 // --- Looking around: the trace follows the pointer, and is back a second after it was let go
 
 void CCTL_AScanZ8M1::BeginLookingAround(QPoint position) {
-    CPulrec& channel = *Channel();
-    const DisplayWindow window = channel.GetDisplayWindow();
     m_lookBack.stop();
-    channel.DragBaseDelay = window.Delay;
-    channel.DragScale = float(window.Duration());
-    m_lookedFrom = FractionsOf(position).x();
+    m_heldTime = Channel()->GetDisplayWindow().TimeAt(FractionsOf(position).x());
     m_lookingAround = true;
 }
 
 void CCTL_AScanZ8M1::LookAround(QPoint position) {
-    Channel()->DragDisplayDelay(float(m_lookedFrom - FractionsOf(position).x()));
+    const double duration = Channel()->GetDisplayWindow().Duration();
+    Channel()->DragDisplayDelay(float(m_heldTime - duration * FractionsOf(position).x()));
     UpdateAll();
 }
 

@@ -126,6 +126,6 @@ private:
     CZoomLabel* m_zoomLabel = nullptr;
 
     bool m_lookingAround = false; ///< the delay follows the pointer
-    double m_lookedFrom = 0;      ///< where that began, as a fraction of the width
+    double m_heldTime = 0;        ///< that stays under the pointer; microseconds
     QBasicTimer m_lookBack;       ///< until the delay goes back to where it was
 };

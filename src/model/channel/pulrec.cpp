@@ -68,7 +68,6 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     Spectrum = other.Spectrum;
     Curvature = other.Curvature;
     m_changed = other.m_changed;
-    m_pooledCount = other.m_pooledCount;
     m_surface = other.m_surface;
     m_savedInModes = other.m_savedInModes;
     Curves = other.Curves;

@@ -239,7 +239,7 @@ public:
     void SetAGainFromGain();
     void SetBGainFromGain();
     /// The display follows a drag on the trace, for as long as the operator looks.
-    void DragDisplayDelay(float x);
+    void DragDisplayDelay(float delay);
     void RestoreDisplayDelay();
     /// Shows a tenth more than the range, unless that is locked. The owner hears of it. Most
     /// changes of a parameter end it.
@@ -389,8 +389,6 @@ public:
     bool PrfEnabled = true;
     /// It shows a part of a wider A-scan, whose owner keeps DisplayDelay and Range inside.
     bool InWideWindow = false;
-    /// Which of them stay open to the operator on a recorded channel.
-    bool ProbeDelayEditable = false, AngleEditable = false;
     bool AGainOn = false, BGainOn = false;
     bool DgsAllowed = true, DgsApplied = false, DgsPanelOpen = false;
     bool SpectrumAllowed = true, LogDisplayAllowed = true, LogSignalEnabled = false;
@@ -411,8 +409,6 @@ public:
     double MotorZ = 0; ///< of a recording; else the instrument's own
     bool GpsValid = false;
     GpsPosition Gps;
-    float DragBaseDelay = 0; ///< microseconds, where a drag on the trace began
-    float DragScale = 0;     ///< microseconds over the width of the display
 
     GateRecord GateA, GateB, IEGate;
     GateViewState GateView;
@@ -443,7 +439,6 @@ private:
     /// A file that was saved in a mode doesn't hold what the mode had covered. When the mode ends,
     /// those values stay as they are, and the owner hears of them.
     void TellWhatModesLeft();
-    void SetAScanSampleCount(int count);
     void SettleDelays();
     void SettleIEGate();
     /// All that is worked out from a set-up, when another one has taken its place.
@@ -472,7 +467,6 @@ private:
     int m_currentPage = -1;
     TargetRef m_ownerWindow;
     ObjectPool::Handle m_currentAScan;
-    int m_pooledCount = 0;
     std::unique_ptr<CDGSData> m_dgsData;
     /// When the interface echo came last, since its gate was switched on; microseconds.
     std::optional<float> m_surface;

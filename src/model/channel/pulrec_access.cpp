@@ -129,10 +129,6 @@ bool CPulrec::IsEnabledOnRecordedChannel(Param param) const {
         return InWideWindow;
     case DACMode:
         return Curves.DacTcgSwitchOnly;
-    case ProbeDelay:
-        return !TemplateMode && ProbeDelayEditable;
-    case Angle:
-        return !TemplateMode && AngleEditable;
     default:
         return false;
     }

@@ -301,15 +301,15 @@ void CPulrec::SetBGainFromGain() {
     SendGainZoneBUpdate();
 }
 
-void CPulrec::DragDisplayDelay(float x) {
-    CPulrecParam& delay = At(Param::DisplayDelay);
+void CPulrec::DragDisplayDelay(float delay) {
+    CPulrecParam& param = At(Param::DisplayDelay);
     // Tracking the interface echo owns the delay.
-    if (IsIEActive(*this) || !delay.IsEnabled())
+    if (IsIEActive(*this) || !param.IsEnabled())
         return;
-    const float moved = std::min(std::max(DragScale * x + DragBaseDelay, delay.Min()), delay.Max());
-    if (std::abs(moved - delay.GetValue()) < 0.001F)
+    const float moved = std::min(std::max(delay, param.Min()), param.Max());
+    if (std::abs(moved - param.GetValue()) < 0.001F)
         return;
-    delay.Peek(moved);
+    param.Peek(moved);
     FollowDisplay(*this);
 }
 

@@ -170,13 +170,6 @@ void CPulrec::SplitIEAScansParallel(std::span<CAScan* const> scans) const {
 
 // --- The current A-scan
 
-void CPulrec::SetAScanSampleCount(int count) {
-    if (count <= 0 || count == m_pooledCount)
-        return;
-    m_currentAScan->Resize(count);
-    m_pooledCount = count;
-}
-
 void CPulrec::SetCurrentAScanFromArrays(std::span<const int16_t> first,
                                         std::span<const int16_t> second,
                                         std::span<const int32_t> firstTimes,
@@ -198,8 +191,6 @@ void CPulrec::SetCurrentAScan(CAScan& scan) {
             SplitIEAScan(scan);
         else
             APC = scan.SampleCount();
-        if (&scan != &current)
-            SetAScanSampleCount(scan.SampleCount());
     }
     const bool canMerge = current.HasSamples() && current.SampleCount() == scan.SampleCount();
     if (Freeze == FreezeMode::PeakHold && countBefore != 0 && canMerge) {

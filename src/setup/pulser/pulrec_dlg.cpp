@@ -54,7 +54,6 @@ CPulrec& CPulrecDlg::Channel() const {
 }
 
 void CPulrecDlg::SetPostProcessingRecord(CPulrec& record) {
-    record.ProbeDelayEditable = record.AngleEditable = false;
     record.Settle();
     m_record = &record;
     m_ownChannel = std::make_unique<CPulrec>();
