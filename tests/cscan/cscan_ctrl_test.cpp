@@ -296,6 +296,10 @@ TEST_F(CScanControl, ASliceShowsTheEchoPointedAtWhereSlicesShareAPixel) {
             Click(echo.center());
             EXPECT_FALSE(SeenAs(cellOf(i), plan.Geometry().Plan).isEmpty()) << i;
         }
+        plan.EnterMouseMode(MouseMode::SectionLine); // on a flat section
+        EXPECT_FALSE(plan.Geometry().Curved);
+        plan.EnterMouseMode(MouseMode::Off);
+        EXPECT_EQ(plan.Geometry().Curved.has_value(), curved);
     }
 }
 

@@ -39,7 +39,10 @@ void CCTLT_CScan::SetData(CScanData* scan) {
 }
 
 CScanGeometry CCTLT_CScan::Geometry() const {
-    return {*m_data, size(), m_proportion, m_scroll, ZoomOf(*this)};
+    CScanGeometry geometry(*m_data, size(), m_proportion, m_scroll, ZoomOf(*this));
+    if (MouseMode() == CScanMouseMode::SectionLine) // which is picked on a flat one
+        geometry.Curved.reset();
+    return geometry;
 }
 
 void CCTLT_CScan::Refresh() {

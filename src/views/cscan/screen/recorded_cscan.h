@@ -62,8 +62,6 @@ private:
     std::unique_ptr<CScanData> m_scan;
     CCTLT_CScan m_plan{Client()};
     CScanSidePanel m_side{m_plan, Client()};
-    /// The curved section gives way to the flat one while a profile is picked.
-    bool m_curvatureBeforeProfile = false;
     /// The map of distances gives way to amplitudes while the plan shows one depth.
     bool m_distancesBeforeSlice = false;
     /// As it was set last. While it is off, its dialog begins with that.

@@ -85,7 +85,6 @@ bool CDLGT_CScanPP::BeginPick(int id) {
         view.Mark.reset();
         return begin(Mode::Segment);
     case ProfilingLX:
-        m_curvatureBeforeProfile = std::exchange(view.CurvedSection, false);
         return begin(Mode::SectionLine, CScanSidePanel::EndViewPage);
     case ProfilingY1:
         m_distancesBeforeSlice |= std::exchange(view.DistanceMap, false);
@@ -96,8 +95,6 @@ bool CDLGT_CScanPP::BeginPick(int id) {
 }
 
 void CDLGT_CScanPP::OnPickEnded() {
-    if (std::exchange(m_curvatureBeforeProfile, false))
-        m_scan->View.CurvedSection = true;
     BringDistancesBack();
     ShowView();
 }
