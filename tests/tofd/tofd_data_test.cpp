@@ -168,14 +168,14 @@ TEST_F(TofdMap, ZoomKeepsTheTimeAtTheTop) {
 
     const auto scan = Create(300, false, 1600);
     scan->SetVerticalZoom(1);
-    scan->View.FirstRow = 300;
+    scan->InSight.setY(300);
     const double time = scan->RowToTime(300);
     scan->SetVerticalZoom(7);
     EXPECT_EQ(scan->Picture().height(), 1600);
-    EXPECT_NEAR(scan->RowToTime(scan->View.FirstRow), time, 0.007);
-    scan->View.FirstRow = 1100;
+    EXPECT_NEAR(scan->RowToTime(scan->InSight.y()), time, 0.007);
+    scan->InSight.setY(1100);
     scan->SetVerticalZoom(1);
-    EXPECT_EQ(scan->View.FirstRow, 484);
+    EXPECT_EQ(scan->InSight.y(), 484);
 }
 
 TEST_F(TofdMap, AnotherViewsAScansAreSpreadByPosition) {

@@ -185,7 +185,8 @@ TEST_F(TofdFile, EveryVersionIsRead) {
         EXPECT_EQ(scan->Frames.Frames.size(), 1U);
         EXPECT_EQ(scan->ProbeSeparation, v >= 3 ? 60 : 50);
         EXPECT_EQ(scan->Measurements.size(), v >= 3 ? 2U : 0U);
-        EXPECT_EQ(scan->View, (v >= 3 ? TofdViewState{4, 20, 9, true, true} : TofdViewState()));
+        EXPECT_EQ(scan->InSight, v >= 3 ? QPoint(4, 20) : QPoint());
+        EXPECT_EQ(scan->View, (v >= 3 ? TofdViewState{9, true, true} : TofdViewState()));
         EXPECT_EQ(scan->ImageRows(), v >= 3 ? 601 : 484);
         EXPECT_EQ(scan->IsLateralWaveRemoved(), v >= 3);
         EXPECT_EQ(scan->ShiftAt(4), v >= 3 ? -1 : 0);
@@ -285,10 +286,10 @@ TEST_F(TofdFile, WhatCannotBeIsDamage) {
 TEST_F(TofdFile, AStateThatLeavesTheScanIsBroughtBack) {
     EXPECT_EQ(OpenWith("measurements", int16_t(500)).Data->Measurements.size(), 2U);
     EXPECT_EQ(OpenWith("item column", 40).Data->Measurements.size(), 1U);
-    EXPECT_EQ(OpenWith("first column", INT_MIN).Data->View.FirstColumn, 0);
+    EXPECT_EQ(OpenWith("first column", INT_MIN).Data->InSight.x(), 0);
     EXPECT_EQ(OpenWith("cursor", 40).Data->View.CursorColumn, -1);
     EXPECT_EQ(OpenWith("zoom", int16_t(9)).Data->ZoomLevel(), 1);
-    EXPECT_EQ(OpenWith("first row", int16_t(9000)).Data->View.FirstRow, 601 - 484);
+    EXPECT_EQ(OpenWith("first row", int16_t(9000)).Data->InSight.y(), 601 - 484);
     EXPECT_EQ(OpenWith("contrast", int16_t(3)).Data->Display().Contrast, TofdContrast::Natural);
     for (const int32_t outside : {-1, 601, INT_MAX}) {
         EXPECT_FALSE(OpenWith("window bottom", outside).Data->IsStraightened());

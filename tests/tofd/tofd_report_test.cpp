@@ -32,7 +32,7 @@ TEST_F(TofdReport, PicturesShowTheWholeScanWhateverIsInSightAndNeverSaft) {
     scan->SetVerticalZoom(2);
     const std::vector<QImage> strips = CreateImageBitmaps(*scan);
     EXPECT_EQ(strips.size(), 3u);
-    scan->View = {.FirstColumn = 700, .FirstRow = 900};
+    scan->InSight = {700, 900};
     EXPECT_EQ(CreateImageBitmaps(*scan), strips);
 
     scan->SetLinearized(true);

@@ -66,7 +66,7 @@ std::unique_ptr<LineScanData> CBScanCtrl::ExchangeData(std::unique_ptr<LineScanD
     BindData(scan.get());
     std::unique_ptr<LineScanData> former = std::move(m_data);
     m_data.reset(static_cast<BScanData*>(scan.release()));
-    ScrollTo(0);
+    ScrollTo(FirstColumn());
     update();
     if (!m_data)
         return former;

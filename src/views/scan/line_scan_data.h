@@ -4,6 +4,8 @@
 #include "views/scan/defect_record.h"
 #include "views/scan/segment_tree.h"
 
+#include <QPoint>
+
 #include <functional>
 #include <optional>
 
@@ -39,6 +41,9 @@ public:
     std::optional<float> Spacing;
     /// Positions run from 0 towards negative values.
     virtual bool UsesDepthMerge() const { return false; }
+
+    /// The first column and row that are in sight, kept here by the view.
+    QPoint InSight;
 
     /// The date of the scan. Where another view has handed the A-scans over, also which strip they
     /// are, and from where on it positions count.

@@ -24,7 +24,7 @@ CCTLT_BaseScan::CCTLT_BaseScan(QWidget* parent) : CCtlT_Base(parent) {
         const bool across = button == &m_left || button == &m_right;
         connect(button, &CScrollButton::Scroll, this, [this, across](ScrollCode code) {
             const int step = StepOf(code);
-            ScrollTo(m_first + (across ? step : 0), m_firstRow + (across ? 0 : step));
+            ScrollTo(FirstColumn() + (across ? step : 0), FirstRow() + (across ? 0 : step));
         });
     }
 }
@@ -49,7 +49,6 @@ void CCTLT_BaseScan::SetAScanView(CCTL_AScanZ8M1* view) {
 }
 
 void CCTLT_BaseScan::BindData(LineScanData* scan) {
-    m_first = m_firstRow = 0;
     if (scan) {
         scan->AllowDacTcgSwitch();
         scan->OnCurrentSettings = [this](CPulrec& settings) {
@@ -165,9 +164,9 @@ QPoint CCTLT_BaseScan::PlaceAt(QPoint point) const {
     // The first and the last row lie on the edges, however few pixels there are between them.
     const double x = std::floor((inside.x() + 0.5) * seen.width() / std::max(area.width(), 1));
     const double y = double(inside.y()) * (seen.height() - 1) / std::max(area.height() - 1, 1);
-    const int column = m_first + std::clamp(RoundToInt(x), 0, seen.width() - 1);
+    const int column = FirstColumn() + std::clamp(RoundToInt(x), 0, seen.width() - 1);
     return {std::min(column, Data() ? std::max(Data()->GetAScanCount() - 1, 0) : 0),
-            m_firstRow + std::clamp(RoundToInt(y), 0, seen.height() - 1)};
+            FirstRow() + std::clamp(RoundToInt(y), 0, seen.height() - 1)};
 }
 
 int CCTLT_BaseScan::LastFirstColumn() const {
@@ -175,11 +174,11 @@ int CCTLT_BaseScan::LastFirstColumn() const {
 }
 
 void CCTLT_BaseScan::ScrollTo(int first, int firstRow) {
-    const QPoint before(m_first, m_firstRow);
-    m_first = std::clamp(first, 0, LastFirstColumn());
-    m_firstRow = std::clamp(firstRow, 0, LastFirstRow());
+    const QPoint place(std::clamp(first, 0, LastFirstColumn()),
+                       std::clamp(firstRow, 0, LastFirstRow()));
+    const bool moves = Data() && std::exchange(Data()->InSight, place) != place;
     UpdateScrollButtons();
-    if (QPoint(m_first, m_firstRow) == before)
+    if (!moves)
         return;
     update();
     emit Scrolled();
@@ -188,8 +187,8 @@ void CCTLT_BaseScan::ScrollTo(int first, int firstRow) {
 void CCTLT_BaseScan::ScrollToColumn(int column) {
     constexpr int Context = 10;
     const int seen = PictureSize().width();
-    if (column < m_first || column >= m_first + seen)
-        ScrollTo(column < m_first ? column - Context : column + Context - seen);
+    if (column < FirstColumn() || column >= FirstColumn() + seen)
+        ScrollTo(column < FirstColumn() ? column - Context : column + Context - seen);
 }
 
 void CCTLT_BaseScan::SetFollowing(bool on) {
@@ -225,20 +224,20 @@ void CCTLT_BaseScan::UpdateScrollButtons() {
     m_right.move(area.right() + 2 - m_right.width(), top);
     for (CScrollButton* button : {&m_left, &m_right})
         button->setVisible(LastFirstColumn() > 0 && !m_following);
-    m_left.setEnabled(m_first > 0);
-    m_right.setEnabled(m_first < LastFirstColumn());
+    m_left.setEnabled(FirstColumn() > 0);
+    m_right.setEnabled(FirstColumn() < LastFirstColumn());
 
     m_up.move(ClientRect().right() + 1 - m_up.width(), area.top() - 1);
     m_down.move(m_up.x(), area.bottom() + 2 - m_down.height());
     for (CScrollButton* button : {&m_up, &m_down})
         button->setVisible(LastFirstRow() > 0);
-    m_up.setEnabled(m_firstRow > 0);
-    m_down.setEnabled(m_firstRow < LastFirstRow());
+    m_up.setEnabled(FirstRow() > 0);
+    m_down.setEnabled(FirstRow() < LastFirstRow());
 }
 
 void CCTLT_BaseScan::resizeEvent(QResizeEvent* event) {
     CCtlT_Base::resizeEvent(event);
-    ScrollTo(m_first);
+    ScrollTo(FirstColumn());
 }
 
 void CCTLT_BaseScan::DrawOverlay(QPainter& painter) const {
@@ -269,7 +268,7 @@ void CCTLT_BaseScan::ShowNotice(const QString& text) {
 
 void CCTLT_BaseScan::BringIntoSight(QPoint place) {
     ScrollToColumn(place.x());
-    ScrollTo(m_first, std::clamp(m_firstRow, place.y() + 1 - Seen().height(), place.y()));
+    ScrollTo(FirstColumn(), std::clamp(FirstRow(), place.y() + 1 - Seen().height(), place.y()));
 }
 
 /// -1, 0 or 1 for each axis: where the pointer is beside the picture and the pick could go on.
@@ -285,10 +284,11 @@ QPoint CCTLT_BaseScan::DirectionOfMore(QPoint position) const {
 QPoint CCTLT_BaseScan::ScrollTowards(QPoint position) {
     constexpr int Step = 30, Inside = 10;
     const QPoint step = DirectionOfMore(position) * Step;
-    ScrollTo(m_first + step.x(), m_firstRow + step.y());
+    ScrollTo(FirstColumn() + step.x(), FirstRow() + step.y());
     QPoint place = PlaceUnder(position);
     if (const int more = DirectionOfMore(position).x())
-        place.setX(more < 0 ? m_first + Inside : m_first + PictureSize().width() - Inside);
+        place.setX(more < 0 ? FirstColumn() + Inside
+                            : FirstColumn() + PictureSize().width() - Inside);
     return place;
 }
 

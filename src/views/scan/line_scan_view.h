@@ -44,17 +44,17 @@ public:
     bool ShowDefectLabels = true;
 
     // --- What is in sight
-    int FirstColumn() const { return m_first; }
-    int FirstRow() const { return m_firstRow; }
+    int FirstColumn() const { return First().x(); }
+    int FirstRow() const { return First().y(); }
     /// As far as the scan goes.
     void ScrollTo(int first, int firstRow);
-    void ScrollTo(int first) { ScrollTo(first, m_firstRow); }
+    void ScrollTo(int first) { ScrollTo(first, FirstRow()); }
     /// Brings a column into sight that isn't.
     void ScrollToColumn(int column);
     /// While a scan runs the view follows the probe: it has no scroll buttons and takes no mouse.
     void SetFollowing(bool on);
     LineScanGeometry Geometry() const {
-        return {PictureRect(), double(m_first), double(PictureSize().width()), ZoomOf(*this)};
+        return {PictureRect(), double(FirstColumn()), double(PictureSize().width()), ZoomOf(*this)};
     }
     /// The place under a point of ClientRect(); beside the picture the nearest one.
     QPoint PlaceAt(QPoint point) const;
@@ -132,8 +132,9 @@ private:
     bool HasMoreAt(QPoint position) const override { return !DirectionOfMore(position).isNull(); }
     QPoint ScrollTowards(QPoint position) override;
 
+    QPoint First() const { return Data() ? Data()->InSight : QPoint(); }
     /// The places that are in sight.
-    QRect Seen() const { return {{m_first, m_firstRow}, PictureSize()}; }
+    QRect Seen() const { return {First(), PictureSize()}; }
     QPoint DirectionOfMore(QPoint position) const;
     int LastFirstColumn() const;
     int LastFirstRow() const { return std::max(TotalRows() - PictureSize().height(), 0); }
@@ -144,7 +145,6 @@ private:
     QPointer<CCTL_AScanZ8M1> m_ascanView;
     CScrollButton m_left{Qt::LeftArrow, this}, m_right{Qt::RightArrow, this};
     CScrollButton m_up{Qt::UpArrow, this}, m_down{Qt::DownArrow, this};
-    int m_first = 0, m_firstRow = 0;
 
     Picker m_picker{*this, *this};
     bool m_pressed = false; ///< a release without a press belongs to a window that has closed

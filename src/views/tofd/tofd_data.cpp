@@ -153,7 +153,7 @@ void TofdData::ReverseDirection() {
         for (int* column : {&item.Column1, &item.Column2})
             *column = GetAScanCount() - 1 - *column;
     View.CursorColumn = -1;
-    View.FirstColumn = 0;
+    InSight.setX(0);
     View.FollowCursor = false;
     RebuildSegmentIndex();
     RenderImage();
@@ -215,8 +215,8 @@ void TofdData::ApplyViewState(const Processing& processing) {
     if (m_linearized != processing.Linearized)
         Measurements.clear(); // rows of a picture that there is not
     TakeMeasurementsOfFile(processing.ExactEnds);
-    View.FirstColumn = std::clamp(View.FirstColumn, 0, GetAScanCount() - 1);
-    View.FirstRow = std::clamp(View.FirstRow, 0, ImageRows() - ViewHeight);
+    InSight.setX(std::clamp(InSight.x(), 0, GetAScanCount() - 1));
+    InSight.setY(std::clamp(InSight.y(), 0, ImageRows() - ViewHeight));
     if (!IsValidIndex(View.CursorColumn) || m_linearized)
         View.CursorColumn = -1;
     View.FollowCursor = View.FollowCursor && m_zoomLevel > 0 && View.CursorColumn >= 0;

@@ -32,11 +32,8 @@ struct TofdWindow {
     bool operator==(const TofdWindow&) const = default;
 };
 
-/// What the operator has in sight, kept with the file. The view reads it when it gets the scan, and
-/// keeps it current.
+/// How the operator looks at the scan, kept with the file.
 struct TofdViewState {
-    int FirstColumn = 0;
-    int FirstRow = 0;      ///< of the picture; 0 to ImageRows() - ViewHeight
     int CursorColumn = -1; ///< whose A-scan is shown
     bool FollowCursor = false;
     bool CalibrationPicked = false; ///< the zero line was marked

@@ -136,7 +136,7 @@ void TofdData::SwitchAxis(bool linearized) {
     m_linearized = linearized;
     m_saftOn = false;
     DropWithoutDepth();
-    View.FirstRow = 0;
+    InSight.setY(0);
     View.CursorColumn = -1;
     View.FollowCursor = false;
 }

@@ -49,8 +49,8 @@ void TofdData::SetVerticalZoom(int level) {
         return;
     const int rowsBefore = ImageRows();
     m_zoomLevel = level;
-    View.FirstRow =
-        std::clamp(Respace(View.FirstRow, rowsBefore, ImageRows()), 0, ImageRows() - ViewHeight);
+    InSight.setY(
+        std::clamp(Respace(InSight.y(), rowsBefore, ImageRows()), 0, ImageRows() - ViewHeight));
     View.FollowCursor = View.FollowCursor && level > 0;
     RenderImage();
 }

@@ -267,7 +267,7 @@ void ReadViewState(FileReader& file, int version, TofdData& data, CPulrec& recor
     if (!flag())
         return;
     ReadMeasurements(file, data);
-    file.Read(data.View.FirstColumn);
+    file.Read(data.InSight.rx());
     file.Read(data.View.CursorColumn);
     done.Linearized = flag();
     done.SaftOn = flag();
@@ -278,7 +278,7 @@ void ReadViewState(FileReader& file, int version, TofdData& data, CPulrec& recor
     data.ProbeSeparation = ReadSeparation(file);
     file.Skip(4); // the lateral wave follows from the settings; the count of measurements again
     done.ZoomLevel = file.Read<int16_t>();
-    data.View.FirstRow = file.Read<int16_t>();
+    data.InSight.setY(file.Read<int16_t>());
     file.Skip(sizeof(float)); // the time of that row
     data.View.FollowCursor = flag();
     data.View.CalibrationPicked = flag();

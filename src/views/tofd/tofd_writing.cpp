@@ -131,7 +131,7 @@ void WriteViewState(FileWriter& file, const TofdData& data) {
         return;
     const size_t count = std::min<size_t>(data.Measurements.size(), TofdData::MaxMeasurements);
     WriteMeasurements(file, data, count);
-    file.Write(int32_t(data.View.FirstColumn));
+    file.Write(int32_t(data.InSight.x()));
     file.Write(int32_t(data.View.CursorColumn));
     for (const bool on :
          {data.IsLinearized(), data.IsSaftOn(), data.IsLateralWaveRemoved(), data.IsStraightened()})
@@ -142,8 +142,8 @@ void WriteViewState(FileWriter& file, const TofdData& data) {
     file.Write(int16_t(data.Geometry().LateralWaveSample().value_or(-1)));
     file.Write(int16_t(count));
     file.Write(int16_t(data.ZoomLevel()));
-    file.Write(int16_t(data.View.FirstRow));
-    file.Write(float(data.RowToTime(data.View.FirstRow)));
+    file.Write(int16_t(data.InSight.y()));
+    file.Write(float(data.RowToTime(data.InSight.y())));
     file.Write(int32_t(data.View.FollowCursor));
     file.Write(int32_t(data.View.CalibrationPicked));
     data.OwnSettings().WriteRecord(file, {.CameraFrames = &data.Frames});

@@ -10,12 +10,6 @@
 
 CTOFDPPCtrl::CTOFDPPCtrl(QWidget* parent) : CCTLT_BaseScan(parent) {
     ScrollStep = 30;
-    connect(this, &CCTLT_BaseScan::Scrolled, this, [this] {
-        if (m_data) {
-            m_data->View.FirstColumn = FirstColumn();
-            m_data->View.FirstRow = FirstRow();
-        }
-    });
     connect(this, &CCTLT_BaseScan::Scrolled, this, &CTOFDPPCtrl::Changed);
     connect(this, &CCTLT_BaseScan::ColumnSelected, this, &CTOFDPPCtrl::Changed);
 }
@@ -49,15 +43,11 @@ void CTOFDPPCtrl::Change(const std::function<void(TofdData&)>& change) {
 }
 
 void CTOFDPPCtrl::Refresh() {
-    const TofdViewState view = m_data ? m_data->View : TofdViewState();
+    const QPoint first(FirstColumn(), FirstRow());
     // The width of the picture depends on whether there is an A-scan beside it.
     if (m_data)
-        SelectColumn(view.CursorColumn);
-    ScrollTo(view.FirstColumn, view.FirstRow);
-    if (m_data) {
-        m_data->View.FirstColumn = FirstColumn();
-        m_data->View.FirstRow = FirstRow();
-    }
+        SelectColumn(m_data->View.CursorColumn);
+    ScrollTo(first.x(), first.y());
     update();
     emit Changed();
 }

@@ -107,7 +107,7 @@ void CTOFDPPCtrl::ShowMeasurement(size_t index) {
     if (answer == CMeasDlg::DeleteMeasurement)
         m_data->Measurements.erase(m_data->Measurements.begin() + std::ptrdiff_t(index));
     m_popupHasAScan = false;
-    m_data->View.FirstColumn = firstColumn;
+    m_data->InSight.setX(firstColumn);
     Refresh();
     if (answer == CMeasDlg::Report)
         emit ReportWanted(index, ascan);
