@@ -7,7 +7,6 @@
 #include "ui/theme.h"
 
 #include <QEvent>
-#include <QScopedValueRollback>
 
 #include <algorithm>
 
@@ -99,7 +98,6 @@ void CCTL_DefectEdit::changeEvent(QEvent* event) {
 // --- The two ends
 
 void CCTL_DefectEdit::DefineParams() {
-    const QScopedValueRollback showing(m_showing, true);
     const CDefectRecord* defect = Current();
     const std::vector<float> steps = PositionSteps(m_setup.PositionStep, m_setup.Imperial);
     for (const End end : {StartEnd, FarEnd}) {
@@ -125,7 +123,6 @@ void CCTL_DefectEdit::DefineParams() {
 /// Each end stays on the scan and stops a step before the other. What was detected can be shorter
 /// than that or end behind the scan, so the limits give way to where an end is.
 void CCTL_DefectEdit::UpdateParamLimits() {
-    const QScopedValueRollback showing(m_showing, true);
     const float direction = m_setup.NegativeDirection ? -1 : 1;
     const float step = direction * m_setup.PositionStep;
     const float start = m_params[StartEnd].GetValue(), end = m_params[FarEnd].GetValue();
@@ -151,9 +148,11 @@ void CCTL_DefectEdit::SelectEnd(int end) {
 
 void CCTL_DefectEdit::OnEndMoved(End end) {
     CDefectRecord* defect = Current();
-    if (m_showing || !defect)
+    if (!defect)
         return;
-    (end == StartEnd ? defect->Start : defect->End) = m_params[end].GetValue();
+    const float position = m_params[end].GetValue();
+    if (std::exchange(end == StartEnd ? defect->Start : defect->End, position) == position)
+        return; // it is only being shown
     UpdateParamLimits();
     UpdateModifiedState();
     emit Edited(m_id);

@@ -90,8 +90,7 @@ private:
     int32_t m_id = -1;
     CDefectRecord m_kept; ///< as it was when it was shown or last applied
     int m_selectedEnd = StartEnd;
-    bool m_showing = false; ///< what the parameters tell now is not the operator's doing
-    bool m_tall;            ///< beside strips that run from top to bottom
+    bool m_tall; ///< beside strips that run from top to bottom
 
     std::array<CPulrecParam, 2> m_params;
     QLabel m_title{this};

@@ -6,7 +6,6 @@
 #include <QContextMenuEvent>
 #include <QHeaderView>
 #include <QMenu>
-#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <numeric>
@@ -139,7 +138,7 @@ int32_t CCTL_DefectsTable::SelectedDefect() const {
 }
 
 void CCTL_DefectsTable::SelectDefect(int32_t id) {
-    const QScopedValueRollback quiet(m_selectingQuietly, true);
+    const QSignalBlocker quiet(this);
     const auto found = std::ranges::find(m_rows->Ids, id);
     if (found == m_rows->Ids.end())
         return clearSelection();
@@ -161,7 +160,7 @@ void CCTL_DefectsTable::StepSelection(int rows) {
 void CCTL_DefectsTable::selectionChanged(const QItemSelection& selected,
                                          const QItemSelection& former) {
     QTableView::selectionChanged(selected, former);
-    if (!m_selectingQuietly && !selected.isEmpty())
+    if (!selected.isEmpty())
         emit DefectSelected(SelectedDefect());
 }
 

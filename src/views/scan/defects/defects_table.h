@@ -46,5 +46,4 @@ private:
 
     Rows* m_rows;
     DefectMap m_kept; ///< the modified defects as they were
-    bool m_selectingQuietly = false;
 };
