@@ -275,7 +275,7 @@ TEST_P(LiveTofdHardware, NoScanByTimeBeginsWithAScansOfTheSettingsBefore) {
     Order("habit settings 300");
     Open();
     Start();
-    EXPECT_TRUE(WaitUntil([&] { return Shown().IsFilled(Shown().PositionToColumn(20)); }));
+    EXPECT_TRUE(WaitUntil([&] { return Shown().HasScanData(); }));
     Press(Key::F8);
     EXPECT_EQ(Shown().SampleCount(), 1600);
 }
