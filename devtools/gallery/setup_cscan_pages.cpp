@@ -10,10 +10,11 @@
 #include "setup/cscan/probe_monitor_page.h"
 #include "setup/cscan/settings_viewer.h"
 #include "setup/cscan/xy_settings_page.h"
+#include "support/recording_instrument.h"
 
 namespace {
 
-/// The instrument's channel, on the steel block.
+/// The instrument and its channel, on the steel block.
 struct ChannelOfPages {
     ChannelOfPages() {
         Channels.Allocate(1, ChannelKind::Live);
@@ -21,6 +22,7 @@ struct ChannelOfPages {
         block.Measure();
         GetActivePulrec().CopyFrom(block.Channel);
     }
+    RecordingInstrument Instrument;
     ChannelsSettingsManager Channels;
     Provide<ChannelsSettingsManager> Provided{Channels};
 };
@@ -32,7 +34,6 @@ public:
     static QWidget* Make() { return new PageSample; }
 
 protected:
-    bool HearsProbe() const override { return true; }
     void OnAfterInitDialog() override {
         Page::OnAfterInitDialog();
         (this->template Control<QAbstractButton>(Presses).click(), ...);

@@ -7,18 +7,20 @@
 #include "link/data_record.h"
 #include "link/encoder_list.h"
 #include "model/channel/channel_list.h"
+#include "support/recording_instrument.h"
 #include "views/bscan/live_bscan.h"
 #include "views/tofd/screen/live_tofd.h"
 
 namespace {
 
-/// The instrument's channel and its list of encoders.
+/// The instrument with its channel and its list of encoders.
 struct LineInstrument {
     explicit LineInstrument(void (*setUp)(CPulrec&)) {
         Channels.Allocate(1, ChannelKind::Live);
         setUp(GetActivePulrec());
         Encoders.Add(QStringLiteral("Wheel"), 0.1F);
     }
+    RecordingInstrument Instrument;
     ChannelsSettingsManager Channels;
     Provide<ChannelsSettingsManager> ProvidedChannels{Channels};
     CEncoderList Encoders;
@@ -45,7 +47,6 @@ public:
     explicit LiveLineSample(bool byTime) : LineInstrument(Sample::SetUp), m_byTime(byTime) {}
 
 protected:
-    bool CanStartOrStop() const override { return true; } // there is no instrument
     void OnBeforeInitDialog() override {
         StoredRate{Sample::RateKey, this->RateSettings()}.Save(1000);
     }

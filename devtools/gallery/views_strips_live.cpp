@@ -5,12 +5,14 @@
 #include "link/encoder_list.h"
 #include "model/multi_ascan.h"
 #include "model/preferences.h"
+#include "support/recording_instrument.h"
 #include "views/strips/live/live_fdb.h"
 #include "views/strips/multi/live_multi_ascan.h"
 
 namespace {
 
-/// The instrument's channels, set up as a sample inspection has them, and its list of encoders.
+/// The instrument with its channels, set up as a sample inspection has them, and its list of
+/// encoders.
 struct StripInstrument {
     StripInstrument(const StripSample& sample, bool vertical) : Scan(Record(sample)) {
         const int count = sample.IsFdbScan() || Scan->Wide ? 1 : int(Scan->Strips.size());
@@ -27,6 +29,7 @@ struct StripInstrument {
         GetAppPreferences().StripsOrientation = vertical;
     }
     std::unique_ptr<StripInspection> Scan;
+    RecordingInstrument Instrument;
     ChannelsSettingsManager Channels;
     Provide<ChannelsSettingsManager> ProvidedChannels{Channels};
     CEncoderList Encoders;
@@ -43,7 +46,6 @@ public:
         : StripInstrument(sample, vertical), m_stage(stage) {}
 
 protected:
-    bool CanStartOrStop() const override { return true; } // there is no instrument
     void LoadSettings(const CRegistry& key) override {
         Screen::LoadSettings(key);
         if (Scan->Wide)

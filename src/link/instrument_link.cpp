@@ -47,6 +47,8 @@ void CInstrumentLink::TakeParamValue(CPulrecParam& param, float value) {
 void CInstrumentLink::SetDataStreaming(bool on) {
     m_streaming = on;
     m_leftOver = WaitingDataMessages();
+    if (m_socket)
+        m_socket->RestartCountedFlow();
     Send(Command::DataStreaming, int32_t(on));
     RequestNextPacket();
 }
@@ -62,9 +64,9 @@ int CInstrumentLink::WaitingDataMessages() const {
     return m_socket ? m_socket->CountedFramesWaiting() : 0;
 }
 
-std::chrono::milliseconds CInstrumentLink::DataFlow() const {
+std::optional<std::chrono::milliseconds> CInstrumentLink::HeardFor() const {
     const std::lock_guard guard(m_lock);
-    return m_socket ? m_socket->CountedFlow() : std::chrono::milliseconds(0);
+    return m_socket ? m_socket->CountedFlow() : std::nullopt;
 }
 
 void CInstrumentLink::HandleWaitingData() {

@@ -80,12 +80,11 @@ public:
 
     /// Whether the instrument sends data by itself; else it waits for a request for each message.
     bool IsStreaming() const { return m_streaming; }
+    /// What has come so far is no longer heard; see HeardFor.
     void SetDataStreaming(bool on);
     void RequestNextPacket();
     /// Data messages that were received and not yet handled.
     int WaitingDataMessages() const;
-    /// For how long they have come without a pause; 0 in a pause.
-    std::chrono::milliseconds DataFlow() const;
     /// Those that wait are handled now, and not in their turn. On the GUI thread.
     void HandleWaitingData();
     /// For each data message: asks for the next, if that leaves one request outstanding.
@@ -128,6 +127,7 @@ public:
     int32_t EncoderMode() const { return m_encoderMode; }
 
     bool IsConnected() const override;
+    std::optional<std::chrono::milliseconds> HeardFor() const override;
     void SendParamValue(int channel, int32_t index, float value) override;
     void SendDacTable(int channel, std::span<const float> table) override;
     void SendPRFLock(int channel, bool locked) override;

@@ -323,11 +323,11 @@ bool CTCPSocket::IsPause(Clock::time_point now) const {
                std::max<Clock::duration>(ShortestPause, 2 * m_countedGap.load());
 }
 
-std::chrono::milliseconds CTCPSocket::CountedFlow() const {
-    using std::chrono::milliseconds;
-    return IsPause(Clock::now())
-               ? milliseconds(0)
-               : std::chrono::duration_cast<milliseconds>(m_countedAt.load() - m_flowsSince.load());
+std::optional<std::chrono::milliseconds> CTCPSocket::CountedFlow() const {
+    if (IsPause(Clock::now()))
+        return {};
+    return std::chrono::duration_cast<std::chrono::milliseconds>(m_countedAt.load() -
+                                                                 m_flowsSince.load());
 }
 
 void CTCPSocket::NoteCounted() {

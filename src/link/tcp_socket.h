@@ -10,6 +10,7 @@
 #include <cstddef>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 
 /// How a connection fares.
@@ -71,8 +72,10 @@ public:
     bool IsConnected() const { return m_connected; }
     /// How many frames with the options' CountedCode were received and not yet given to the owner.
     int CountedFramesWaiting() const { return int(m_countedReceived - m_countedGiven); }
-    /// For how long they have been received, whenever the owner gets them; 0 in a pause.
-    std::chrono::milliseconds CountedFlow() const;
+    /// For how long they have been received, whenever the owner gets them; nothing in a pause.
+    std::optional<std::chrono::milliseconds> CountedFlow() const;
+    /// Those from now on are of another kind.
+    void RestartCountedFlow() { m_flowsSince = Clock::now(); }
     /// Nobody has asked for the next one before: that was no pause.
     void ExpectCounted() { m_countedAt = Clock::now(); }
     /// Whether one that was received since the last call came after a pause.

@@ -6,6 +6,10 @@ IInstrument* Instrument() {
     return Provide<IInstrument>::Current();
 }
 
+bool HearsInstrument() {
+    return Instrument() && Instrument()->HeardFor() >= std::chrono::milliseconds(500);
+}
+
 InstrumentInfo& CurrentInstrument() {
     static InstrumentInfo none;
     InstrumentInfo* provided = Provide<InstrumentInfo>::Current();

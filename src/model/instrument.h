@@ -2,8 +2,10 @@
 
 #include <QString>
 
+#include <chrono>
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <span>
 
 /// The channel's way to the instrument; the link implements it. Every call does nothing while
@@ -13,6 +15,9 @@ class IInstrument {
 public:
     virtual ~IInstrument() = default;
     virtual bool IsConnected() const = 0;
+    /// For how long records have come without a pause, as the screen asked for them; nothing in a
+    /// pause.
+    virtual std::optional<std::chrono::milliseconds> HeardFor() const = 0;
     virtual void SendParamValue(int channel, int32_t index, float value) = 0;
     virtual void SendDacTable(int channel, std::span<const float> table) = 0;
     virtual void SendPRFLock(int channel, bool locked) = 0;
@@ -46,5 +51,8 @@ struct InstrumentInfo {
 
 /// The link that the application provides, or null.
 IInstrument* Instrument();
+/// Whether its latest record tells what is now. In the first half second some come that were held
+/// up, or taken before it obeyed: no place and no time is taken from these.
+bool HearsInstrument();
 /// Changed by the link only, on the GUI thread.
 InstrumentInfo& CurrentInstrument();

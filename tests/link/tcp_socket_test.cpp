@@ -13,6 +13,8 @@
 #include <sys/socket.h>
 #include <thread>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 using testing::ElementsAre;
@@ -218,22 +220,25 @@ TEST_F(TcpSocketTest, GivesCountedFramesAtOnceWithAllBeforeThem) {
 
 TEST_F(TcpSocketTest, ForgetsInAPauseHowLongCountedFramesHaveCome) {
     ConnectAndCount(7);
-    EXPECT_EQ(m_socket->CountedFlow().count(), 0);
-    const auto flowsFor = [&](int milliseconds) {
+    EXPECT_FALSE(m_socket->CountedFlow());
+    const auto flowsFor = [&](std::chrono::milliseconds milliseconds) {
         return WaitUntil([&] {
             m_peer->write(Frame(7));
-            return m_socket->CountedFlow().count() >= milliseconds;
+            return m_socket->CountedFlow() >= milliseconds;
         });
     };
-    ASSERT_TRUE(flowsFor(100));
-    EXPECT_TRUE(WaitUntil([&] { return m_socket->CountedFlow().count() == 0; }));
+    ASSERT_TRUE(flowsFor(100ms));
+    m_socket->RestartCountedFlow();
+    EXPECT_LT(m_socket->CountedFlow(), 100ms);
+    ASSERT_TRUE(flowsFor(100ms));
+    EXPECT_TRUE(WaitUntil([&] { return !m_socket->CountedFlow(); }));
     m_socket->ExpectCounted();
-    EXPECT_GE(m_socket->CountedFlow().count(), 100);
-    EXPECT_TRUE(WaitUntil([&] { return m_socket->CountedFlow().count() == 0; }));
+    EXPECT_GE(m_socket->CountedFlow(), 100ms);
+    EXPECT_TRUE(WaitUntil([&] { return !m_socket->CountedFlow(); }));
     QElapsedTimer again;
     again.start();
-    ASSERT_TRUE(flowsFor(1));
-    EXPECT_LE(m_socket->CountedFlow().count(), again.elapsed());
+    ASSERT_TRUE(flowsFor(1ms));
+    EXPECT_LE(m_socket->CountedFlow(), std::chrono::milliseconds(again.elapsed()));
 }
 
 TEST_F(TcpSocketTest, TakesTheWayOfSlowFramesForNoPause) {
@@ -243,8 +248,8 @@ TEST_F(TcpSocketTest, TakesTheWayOfSlowFramesForNoPause) {
         m_peer->flush();
         WaitUntil([] { return false; }, 600);
     }
-    EXPECT_GE(m_socket->CountedFlow().count(), 1200);
-    EXPECT_TRUE(WaitUntil([&] { return m_socket->CountedFlow().count() == 0; }));
+    EXPECT_GE(m_socket->CountedFlow(), 1200ms);
+    EXPECT_TRUE(WaitUntil([&] { return !m_socket->CountedFlow(); }));
 }
 
 TEST_F(TcpSocketTest, SendsInOrderAndDropsWhatIsTooMuch) {

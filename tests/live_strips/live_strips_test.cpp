@@ -279,7 +279,7 @@ TEST_P(LiveStripsScreen, AreNotClearedForNothingWhileTheInstrumentIsSilent) {
         return WaitUntil([&] { return !question.Texts.isEmpty() && !OpenBox(); }, Patience) &&
                Screen->IsHolding();
     };
-    ASSERT_TRUE(WaitUntil([] { return InstrumentLink().DataFlow().count() == 0; }, Patience));
+    ASSERT_TRUE(WaitUntil([] { return !HearsInstrument(); }, Patience));
     EXPECT_TRUE(staysWhenAsked()) << "from when on none can start";
     ASSERT_TRUE(
         WaitUntil([&] { return !Screen->findChildren<CDLG_MessageBox*>().empty(); }, Patience));

@@ -22,6 +22,9 @@ public:
     std::vector<std::string> Take() { return std::exchange(Log, {}); }
 
     bool IsConnected() const override { return Connected; }
+    std::optional<std::chrono::milliseconds> HeardFor() const override {
+        return Connected ? std::optional(std::chrono::hours(1)) : std::nullopt;
+    }
     void SendParamValue(int, int32_t index, float value) override {
         Values[index] = value;
         char line[40];

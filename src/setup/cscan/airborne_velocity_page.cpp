@@ -53,7 +53,7 @@ void CDLG_AirborneVelocity::OnInitDialog() {
 }
 
 void CDLG_AirborneVelocity::ShowState() {
-    const bool atShort = m_stage == Stage::Short, canTake = m_signal.Present && HearsProbe();
+    const bool atShort = m_stage == Stage::Short, canTake = m_signal.Present && HearsInstrument();
     ShowValue(ZeroOffset, m_calc.ZeroOffset() / m_factor);
     ShowValue(TargetDistance, (atShort ? m_target : 2 * m_target) / m_factor);
     Control<QLabel>(Picture).setPixmap(

@@ -110,7 +110,7 @@ void CDLG_MotorXYSettings::ShowState() {
     EnableParam(RegionWidth, !HasTwoPoints());
     EnableParam(RegionLength, !HasTwoPoints());
     const bool standing = !MotorClient().IsMoving();
-    const bool canMark = standing && m_current && HearsProbe();
+    const bool canMark = standing && m_current && HearsInstrument();
     EnableControl(MarkTopLeft, canMark);
     EnableControl(MarkBottomRight, canMark && HasTwoPoints());
     EnableControl(ShowArea, standing && m_warnings.isEmpty());

@@ -22,7 +22,7 @@ void CDLG_ProbeLocationMonitor::OnInitDialog() {
 }
 
 void CDLG_ProbeLocationMonitor::ShowState() {
-    const bool found = m_signal.Present && HearsProbe() && m_fromBar >= 0;
+    const bool found = m_signal.Present && HearsInstrument() && m_fromBar >= 0;
     const double offset = IsFloorMap() ? m_floorMap.GetZeroLineOffset() : m_xy.ZeroLineOffset;
     const int decimals = InInches() ? 2 : 0;
     // The sum makes 0 of -0.

@@ -4,11 +4,9 @@
 #include "foundation/round.h"
 #include "foundation/value_texts.h"
 #include "link/instrument_connection.h"
-#include "link/instrument_link.h"
 #include "model/channel/pulrec.h"
 #include "model/cscan_store.h"
 #include "setup/devices/screen_devices.h"
-#include "setup/recent_readings.h"
 #include "ui/modal.h"
 #include "ui/num_pad.h"
 #include "ui/param_control.h"
@@ -43,9 +41,8 @@ void CSetupPage::OnBeforeInitDialog() {
     TakeKeys({.ArrowsOnPress = true, .ArrowCapture = true});
     PressF8OnTrigger(*this);
     connect(&m_silence, &SilenceWatch::Silent, this, [this] { OnDataPacket({}); });
-    m_tick.callOnTimeout(this, [this] {
-        const bool hears = HearsProbe();
-        if (std::exchange(m_heardProbe, hears) != hears)
+    m_tick.callOnTimeout(this, [this, heard = HearsInstrument()]() mutable {
+        if (const bool before = std::exchange(heard, HearsInstrument()); heard != before)
             Refresh();
     });
     m_tick.start(100);
@@ -69,10 +66,6 @@ intptr_t CSetupPage::OnMessage(const Message& message) {
         record && *record && !(*record)->cut)
         OnDataPacket(**record);
     return 0;
-}
-
-bool CSetupPage::HearsProbe() const {
-    return InstrumentLink().DataFlow().count() >= RecentReadings::Period;
 }
 
 void CSetupPage::Refresh() {

@@ -38,7 +38,7 @@ struct PageParam {
 /// Base of the pages on which a C-scan is set up. A page hears the instrument while it lives, works
 /// in the unit of the instrument's channel, and is left by Back or Next. It has a fixed size and
 /// makes its controls in its constructor. Their states are set in one place, ShowState, which runs
-/// after every command and every change of a parameter.
+/// after every command and every change of a parameter, and when HearsInstrument has changed.
 class CSetupPage : public CDialogNC, public IScreen {
     Q_OBJECT
 public:
@@ -59,9 +59,6 @@ protected:
     /// No dialog may be waited for here. An empty record stands for an instrument that is lost or
     /// has fallen silent: it reports neither probe nor motor.
     virtual void OnDataPacket(const CLinkDataRecord&) {}
-    /// Whether the records tell where the probe is, and not where it was before the instrument
-    /// paused. A change refreshes the page.
-    virtual bool HearsProbe() const;
     virtual void OnBack() { Leave(PageResult::Back); }
     /// Also by F8, Enter and the trigger box, and by these also while the button is disabled.
     virtual void OnNext() { Leave(PageResult::Next); }
@@ -141,7 +138,6 @@ private:
     QTimer m_laterPopup;
     SilenceWatch m_silence;
     QTimer m_tick;
-    std::optional<bool> m_heardProbe; ///< at the last tick
     std::optional<ActiveScreenScope> m_listening;
     std::optional<Backdrop> m_backdrop; ///< or the menu lies there, to which the page belongs
 };

@@ -56,6 +56,7 @@ void CLiveLineScreen::OnInitDialog() {
     if (m_kind.F10SkipsMeasurement && KeyRouter::IsF10Held())
         m_acquisition.SkipMeasurement(Now());
     OpenChannels();
+    InstrumentLink().SetDataStreaming(m_kind.Streaming);
     SendStartRecord();
 
     m_menu.SetMenu(Menu());
@@ -80,7 +81,6 @@ void CLiveLineScreen::OnInitDialog() {
             lose();
     }
     m_tick.start(m_acquisition.TickPeriod());
-    InstrumentLink().SetDataStreaming(m_kind.Streaming);
 }
 
 void CLiveLineScreen::LetGo() {

@@ -133,7 +133,6 @@ protected:
     virtual void LoadSettings(const CRegistry& key);
     virtual void SaveSettings(CRegistry& key);
     void OnTrouble(LineTrouble trouble) override;
-    virtual bool CanStartOrStop() const;
 
     void OnInitDialog() override;
     void OnSize(const QSize& size) override;
@@ -184,7 +183,7 @@ private:
     // live_line_screen_controls.cpp: what it shows
     void MakeControls();
     void UpdateCaption();
-    bool HearsProbe() const;
+    bool CanStartOrStop() const;
 
     // live_line_screen_commands.cpp: what the operator asks for
     bool LacksChosenEncoder() const { return !m_parameters.IsTimeBased() && m_encoder.IsMissing(); }

@@ -15,7 +15,7 @@ void CLiveLineScreen::OnCommand(int id) {
         return;
     if (WasMeantToStop(id))
         return;
-    const bool clearsInVain = id == CmdTrigger && IsHolding() && !HearsProbe();
+    const bool clearsInVain = id == CmdTrigger && IsHolding() && !HearsInstrument();
     if (clearsInVain ||
         (id == IdStartStop && !IsAcquiring() && (IsHolding() || !LacksChosenEncoder())))
         BeforeLoss(this, [this] { OnStartStop(); });

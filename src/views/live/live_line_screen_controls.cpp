@@ -3,7 +3,7 @@
 #include "foundation/language.h"
 #include "foundation/number_text.h"
 #include "foundation/value_texts.h"
-#include "link/instrument_link.h"
+#include "model/instrument.h"
 #include "ui/pictures.h"
 #include "ui/screen_tools.h"
 #include "ui/theme.h"
@@ -99,16 +99,9 @@ void CLiveLineScreen::UpdateCaption() {
     setWindowTitle(m_services.Gps.Caption(LangText(m_kind.Caption)));
 }
 
-/// For so long, records come that were taken before a silence, or before the channel was set.
-static constexpr std::chrono::milliseconds LateRecords{500};
-
-bool CLiveLineScreen::HearsProbe() const {
-    return InstrumentLink().DataFlow() >= LateRecords;
-}
-
 bool CLiveLineScreen::CanStartOrStop() const {
     return IsAcquiring() || IsHolding() ||
-           (m_acquisition.CanStart() && Now() >= LateRecords && HearsProbe() &&
+           (m_acquisition.CanStart() && HearsInstrument() &&
             (m_parameters.IsTimeBased() || m_encoder.count() > 0));
 }
 
@@ -117,7 +110,7 @@ QString CLiveLineScreen::WhatIsMissing() const {
         return {};
     if (!m_parameters.IsTimeBased() && m_acquisition.LacksEncoder())
         return LangText(Text::NoEncoderShort);
-    return HearsProbe() || Now() < LateRecords ? QString() : LangText(Text::NoData);
+    return Instrument() && Instrument()->HeardFor() ? QString() : LangText(Text::NoData);
 }
 
 bool CLiveLineScreen::IsHolding() const {
