@@ -100,6 +100,8 @@ void CAutoCalDlg::OnCommand(int id) {
 }
 
 void CAutoCalDlg::OnNext() {
+    if (m_channel.Freeze != FreezeMode::Frozen && !HearsInstrument())
+        return; // the probe may have moved on since
     constexpr float LeastDistance = 0.0009F;
     const float distance =
         m_channel.GetParamFloat(Param::MTDSB) - m_channel.GetParamFloat(Param::MTDSA);

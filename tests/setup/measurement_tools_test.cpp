@@ -114,6 +114,23 @@ TEST_F(Measuring, CalibrationTakesOneEchoAfterTheOtherAndGivesTheGainControlBack
     EXPECT_EQ(channel.At(Param::Gain).NotifyWindow(), &gain);
 }
 
+TEST_F(Measuring, NoEchoOfBeforeASilenceIsAPointOfACalibration) {
+    script.Press<CMeasDialog>(CMeasDialog::FirstButton + 1)
+        .In<CAutoCalDlg>([&](CAutoCalDlg& dialog) {
+            const auto isTaken = [&] {
+                ClickControl(dialog, CAutoCalDlg::Next);
+                return dialog.FindControl(CAutoCalDlg::Back)->isEnabled();
+            };
+            Receive({{0.3, 0.8}});
+            instrument.Connected = false;
+            EXPECT_FALSE(isTaken());
+            instrument.Connected = true;
+            EXPECT_TRUE(isTaken());
+            dialog.reject();
+        });
+    Run();
+}
+
 /// Where two half waves are nearly as high, noise decides now and then which one is the peak.
 TEST_F(Measuring, NoSingleReadingDecidesACalibration) {
     const auto receive = [&](SyntheticEcho echo, float wrong) {
