@@ -60,12 +60,17 @@ protected:
         Choose(CEncSettings::ByTravel);
         Script.In<CEncCalib>([=, this](CEncCalib& calibration) {
             const auto hold = Script.Hold();
-            PressKeys(calibration, {InstrumentKey::Enter});
-            EXPECT_TRUE(WaitUntil([&] { return calibration.IsCounting() && AllArrived(); }));
+            Begin(calibration);
             Order(QStringLiteral("roll %1").arg(millimetres));
             EXPECT_TRUE(WaitUntil([&] { return calibration.Ticks() == ticks; }));
             PressKeys(calibration, {InstrumentKey::Enter});
         });
+    }
+    void Begin(CEncCalib& calibration) {
+        EXPECT_TRUE(
+            WaitUntil([&] { return calibration.FindControl(CEncCalib::Start)->isEnabled(); }));
+        PressKeys(calibration, {InstrumentKey::Enter});
+        EXPECT_TRUE(WaitUntil([&] { return calibration.IsCounting() && AllArrived(); }));
     }
     void Type(double ticks) {
         Choose(CEncSettings::ByValue);
@@ -225,6 +230,29 @@ TEST_P(Encoders, AreRenamedAndDeletedAndCalibratedWithoutAnyInTheList) {
     EXPECT_TRUE(Lists({"First"}));
 }
 
+/// All places of later scans would follow from it.
+TEST_P(Encoders, InASilenceNoCalibrationEndsWithTheCountOfBefore) {
+    Open();
+    Choose(CEncSettings::ByTravel);
+    Script.In<CEncCalib>([&](CEncCalib& calibration) {
+        const auto hold = Script.Hold();
+        Begin(calibration);
+        Order("roll 200");
+        EXPECT_TRUE(WaitUntil([&] { return calibration.Ticks() == 4000; }));
+        Order("still 60000");
+        Order("roll 100");
+        const QWidget& finish = *calibration.FindControl(CEncCalib::Finish);
+        EXPECT_TRUE(WaitUntil([&] { return !finish.isEnabled(); }));
+        PressKeys(calibration, {InstrumentKey::Enter});
+        EXPECT_TRUE(calibration.isVisible());
+        Order("still 0");
+        EXPECT_TRUE(WaitUntil([&] { return finish.isEnabled(); }));
+        EXPECT_EQ(calibration.Ticks(), 6000);
+        calibration.reject();
+    });
+    Press(CEncSettings::New);
+}
+
 TEST_P(Encoders, NoMovementAndAPulledEncoderAreToldOnce) {
     Open();
     Choose(CEncSettings::ByTravel);
@@ -232,6 +260,8 @@ TEST_P(Encoders, NoMovementAndAPulledEncoderAreToldOnce) {
     Script.In<CEncCalib>([&](CEncCalib& calibration) {
         Script.End();
         boxes.emplace();
+        EXPECT_TRUE(
+            WaitUntil([&] { return calibration.FindControl(calibration.Start)->isEnabled(); }));
         PressKeys(calibration, {InstrumentKey::Enter, InstrumentKey::Enter});
         EXPECT_TRUE(calibration.FindControl(calibration.Start)->isEnabled());
         Order("encoder off");

@@ -1,8 +1,10 @@
 #include "setup/encoders/encoder_calibration.h"
 
 #include "foundation/language.h"
+#include "model/instrument.h"
 #include "ui/buttons.h"
 #include "ui/message_box.h"
+#include "ui/screen_tools.h"
 #include "ui/theme.h"
 
 #include <QPainter>
@@ -29,6 +31,7 @@ CEncCalib::CEncCalib(bool inInches, QWidget* parent)
                                      &Control<CSmallButton>(IDCANCEL)},
                                     11);
     m_blinking.callOnTimeout(this, [this] { // the arrow blinks while the wheel turns
+        EnableButtons();
         const bool turning = std::exchange(m_ticksShown, m_ticks) != m_ticks;
         const bool shown = !turning || !m_arrowShown;
         if (std::exchange(m_arrowShown, shown) != shown)
@@ -41,11 +44,17 @@ CEncCalib::CEncCalib(bool inInches, QWidget* parent)
 void CEncCalib::Enter(State state) {
     m_state = state;
     m_ticks = m_ticksShown = 0;
-    EnableControl(Start, state == State::Ready);
-    EnableControl(Restart, state != State::Ready);
-    EnableControl(Finish, state != State::Ready);
+    EnableButtons();
     Client()->setFocus(); // or Enter would press whichever button the focus has fled to
     Client()->update();
+}
+
+void CEncCalib::EnableButtons() {
+    const FocusGuard focus(*this);
+    const bool ready = m_state == State::Ready, heard = HearsInstrument();
+    EnableControl(Start, ready && heard);
+    EnableControl(Restart, !ready);
+    EnableControl(Finish, !ready && heard);
 }
 
 void CEncCalib::OnTicks(std::span<const int32_t> counters) {
@@ -80,7 +89,7 @@ void CEncCalib::OnKey(InstrumentKey key) {
     if (key == InstrumentKey::Escape)
         OnCancel();
     else if (key == InstrumentKey::Enter)
-        OnCommand(m_state == State::Ready ? Start : Finish);
+        Control<QAbstractButton>(m_state == State::Ready ? Start : Finish).click();
 }
 
 /// A wheel at the start of a rule, and where it has to go.

@@ -27,6 +27,8 @@ protected:
 private:
     enum class State { Ready, WaitingForZero, Counting };
     void Enter(State state);
+    /// Where the wheel was before a silence is neither a start nor an end.
+    void EnableButtons();
     void OnFinish();
 
     const bool m_inInches;
