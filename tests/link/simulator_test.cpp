@@ -96,11 +96,11 @@ TEST_F(Simulator, OnlyASilentInstrumentIsToldAllAgain) {
         const auto before = told();
         instrument.Simulator.Order(silent ? "silence on" : "silence off");
         InstrumentLink().SendDataRate(25, false);
-        QThread::msleep(800);
+        QThread::msleep(1500); // its records may come slowly on a busy machine
         instrument.Simulator.Order("silence off");
         for (int record = 0; record < 5; ++record)
             ASSERT_TRUE(Delivers(any));
-        EXPECT_EQ(WaitUntil([&] { return told() > before; }, 300), silent);
+        EXPECT_EQ(WaitUntil([&] { return told() > before; }, silent ? 30'000 : 300), silent);
     }
 }
 

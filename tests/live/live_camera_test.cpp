@@ -159,7 +159,7 @@ TEST_P(LiveCameraTest, NoNewsOfADeviceStandsBeforeStop) {
             PulserOperator::Settle();
             EXPECT_EQ(Screen->GetState(), State::Idle);
             Order("alarm 0");
-            QTest::qWait(200); // else the next screen hears of it, too
+            ASSERT_TRUE(Instrument.IsHeardOut()); // else the next screen hears of it, too
         }
 }
 
