@@ -19,6 +19,8 @@ StripsWalk::StripsWalk(const QString& kind, const LiveCase& live, const StripFil
     : ScanWalk(kind, CSpecimen::Shape(), live), m_desk(live), m_format(format) {
     m_alwaysAtFlank = m_mayViewGate = true;
     m_probeOffsets = {0, 20};
+    for (const char* screen : {"MultiStrip", "FDBScan", "MultiAScan"}) // he goes no farther
+        StripsDesk::Choices(screen).WriteFloat("ScanLength", float(250 / m_desk.Unit()));
 }
 
 std::vector<CPulrec*> StripsWalk::Channels() {

@@ -18,9 +18,7 @@ ViewsScanWalk::ViewsScanWalk(const LiveCase& live)
     m_placeInColumn = 0.25; // some hardware goes to the nearest column, some to the one before
     m_desk.House.channels.GetChannel(2)->Active = false;
     StorePlateViews();
-    CRegistry choices = StripsDesk::Choices("MultiAScan");
-    choices.WriteInt("IsTimeMode", 0);
-    choices.WriteFloat("ScanLength", float(250 / m_desk.Unit()));
+    StripsDesk::Choices("MultiAScan").WriteInt("IsTimeMode", 0);
 }
 
 /// Before a scan the wide one, which the views follow in all that isn't their own.

@@ -36,7 +36,9 @@ XyWalk::XyWalk(const LiveCase& live, bool overCurve)
 
 void XyWalk::Begin() {
     m_desk.Order("probe 50 300");
-    m_desk.Begin();
+    m_desk.Open();
+    WaitForSettings(); // the three seconds before a scan pass in no time here
+    m_desk.WarmUp();
     m_place = {-1, 0};
     m_scanning = true;
 }
