@@ -18,6 +18,7 @@ struct Probe {
     double Range = 50; ///< mm
     float Gate = 25;   ///< thresholds, in percent of the screen
     double SurfaceGate = 20;
+    bool OneSided = false; ///< as the display shows one side of the zero line, the gate follows it
 };
 
 constexpr double Wall = 12; // mm
@@ -41,12 +42,12 @@ CAScan Record(const Probe& probe, double water, double wall, uint64_t shot,
     PulseSettings search{.Range = 400.5 / 80 * SteelPerMicrosecond, .With = probe.With};
     const RawTraces gate = Receive(echoes, reception, search);
     const auto height = [](int32_t sample) { return std::abs(sample); };
-    const auto start =
-        probe.Generation < 2
-            ? std::ranges::max_element(gate.Maximum, {}, height)
-            : std::ranges::find_if(gate.Maximum, [&](int32_t sample) {
-                  return height(sample) > probe.SurfaceGate / 80 * CSpecimen::BackWallLevel;
-              });
+    const auto start = probe.Generation < 2
+                           ? std::ranges::max_element(gate.Maximum, {}, height)
+                           : std::ranges::find_if(gate.Maximum, [&](int32_t sample) {
+                                 return (probe.OneSided ? sample : height(sample)) >
+                                        probe.SurfaceGate / 80 * CSpecimen::BackWallLevel;
+                             });
     PulseSettings pulse{.Range = probe.Range, .With = probe.With};
     pulse.Delay = double(start - gate.Maximum.begin()) / 80;
     const RawTraces raw = Receive(echoes, reception, pulse);
@@ -169,6 +170,27 @@ TEST(OrdinaryProbes, AWallIsNeverTooThickWithAProbeThatRisesFast) {
                 EXPECT_EQ(count.TooThick, 0);
                 EXPECT_LE(count.False, 1);
             }
+}
+
+/// Its trace may begin in the very half wave that is highest, and gate A one before that.
+TEST(OrdinaryProbes, AWallIsNotRaggedWhereTheSurfaceIsSeenFromOneSideOnly) {
+    for (const auto& [rise, surfaceGate, gate] :
+         {std::tuple{0.55, 20.0, 10.0F}, {0.65, 30.0, 15.0F}, {0.7, 40.0, 20.0F}}) {
+        SCOPED_TRACE(testing::Message()
+                     << "rises in " << rise << ", surface found at " << surfaceGate << " %");
+        Count all;
+        for (const double cycles : {2.0, 3.0})
+            for (const double range : {20, 25, 30, 50, 100})
+                all += Measure({5,
+                                2,
+                                MeasuringMode::Flank,
+                                {.Cycles = cycles, .Rise = rise},
+                                range,
+                                gate,
+                                surfaceGate,
+                                true});
+        EXPECT_LE(all.False, 1);
+    }
 }
 
 /// Half as high or as high as the wall's, its echo falls before that rises, or overlaps with it.
