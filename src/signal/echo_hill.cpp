@@ -45,7 +45,7 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave) : m_crest
     const int middle = (m_crest + lastTop) / 2;
     m_crest = std::max(trace.Highest(middle - m_halfWave / 2, middle + m_halfWave / 2), from);
     const int seen = showsRise ? m_crest - from : 0, fall = end - m_crest + 2 * smoothed - 1;
-    m_rise = std::max(seen, fall);
+    m_rise = std::max(seen, fall) + m_halfWave / 2; // noise lifts the foot of others
     m_unseen = m_rise - seen;
     // What isn't seen of its rise was about as high as its fall.
     for (int i = -m_rise; i <= fall; ++i) {
@@ -82,8 +82,8 @@ double EchoHill::Difference(std::span<const float> hill, int from) const {
 double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const int smoothed = SmoothedOver(m_halfWave);
     const int aside = std::max({m_length / 2, m_halfWave * 3 / 2, smoothed}) + 1;
-    // Where its crest may lie.
-    const int first = std::max(sample - (isCrest ? aside : smoothed), 1);
+    // Where its crest may lie. A gate that follows one side finds an echo a half wave late.
+    const int first = std::max(sample - (isCrest ? aside : smoothed + m_halfWave), 1);
     const int last = std::min(sample + (isCrest ? aside : m_rise), trace.Last());
     thread_local std::vector<float> hills; // a C-scan has millions of echoes
     hills.clear();
@@ -94,7 +94,8 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const auto difference = [&](int crest, int from = 0) {
         return Difference(std::span(hills).subspan(size_t(crest - m_rise - begin)), from);
     };
-    double least = 1;
+    constexpr double Unlike = 0.5; // what differs more isn't such an echo
+    double least = Unlike;
     int found = sample;
     double before = difference(first - 1), here = difference(first);
     for (int crest = first; crest <= last; ++crest) {
@@ -106,7 +107,7 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
         before = here;
         here = next;
     }
-    if (least == 1)
+    if (least == Unlike)
         return found - m_crest;
     // Between the samples only what was seen of this echo tells the place.
     before = difference(found - 1, m_unseen);

@@ -18,7 +18,7 @@ struct Probe {
     double Range = 50; ///< mm
     float Gate = 25;   ///< thresholds, in percent of the screen
     double SurfaceGate = 20;
-    bool OneSided = false; ///< as the display shows one side of the zero line, the gate follows it
+    bool OneSided = false; ///< the display shows one side of the zero line, and gates follow it
 };
 
 constexpr double Wall = 12; // mm
@@ -70,15 +70,18 @@ void SetUpFor(CPulrec& channel, const Probe& probe) {
     channel.Recorded = true;
     // Behind the surface, which rings for longer at lower frequencies.
     const float start = float(std::min(3 + 4 * probe.With.Cycles / probe.Frequency, 7.5));
-    for (const auto& [param, value] : {std::pair{Param::USVelocity, 5920.0F},
-                                       {Param::Gain, 30},
-                                       {Param::Range, float(probe.Range)},
-                                       {Param::IEActive, 1},
-                                       {Param::aSwitch, 1},
-                                       {Param::aStart, start},
-                                       {Param::aWidth, 20 - start},
-                                       {Param::aThreshold, probe.Gate},
-                                       {Param::MeasMode, float(ValueOf(probe.Mode))}})
+    for (const auto& [param, value] :
+         {std::pair{Param::USVelocity, 5920.0F},
+          {Param::Gain, 30},
+          {Param::Range, float(probe.Range)},
+          {Param::Display,
+           float(ValueOf(probe.OneSided ? DisplayMode::Positive : DisplayMode::FullWave))},
+          {Param::IEActive, 1},
+          {Param::aSwitch, 1},
+          {Param::aStart, start},
+          {Param::aWidth, 20 - start},
+          {Param::aThreshold, probe.Gate},
+          {Param::MeasMode, float(ValueOf(probe.Mode))}})
         channel.SetParamValue(param, value);
     channel.UpdateGates(CPulrec::AllGates);
 }
@@ -142,7 +145,7 @@ TEST(OrdinaryProbes, AWallIsNotRaggedWhereTheGateIsJustAboveTheNoise) {
                 Count all;
                 for (const double cycles : {2.0, 2.5, 3.0})
                     for (const double range : {20, 25, 30, 50, 100})
-                        for (const float gate : {12, 15, 20})
+                        for (const float gate : {10, 12, 15, 20})
                             all += Measure({5,
                                             generation,
                                             MeasuringMode::Flank,
@@ -204,24 +207,29 @@ TEST(OrdinaryProbes, AFlawCloseToTheBackWallIsNotTakenForIt) {
                                                                   {5.0, 2.5, 0.6, 1.0},
                                                                   {5.0, 2.5, 1.0, 1.0},
                                                                   {5.0, 2.0, 0.6, 1.0},
+                                                                  {5.0, 2.0, 0.6, 1.5},
                                                                   {2.0, 2.0, 0.6, 2.0}}) {
                 SCOPED_TRACE(testing::Message()
                              << "generation " << generation << ", clipped at " << clipping << " %, "
                              << frequency << " MHz, " << cycles << " cycles, " << level
                              << " times as high, " << above << " mm above it");
-                const Probe probe{frequency,
-                                  generation,
-                                  MeasuringMode::Flank,
-                                  {.Cycles = cycles, .Clipping = clipping}};
-                CPulrec channel;
-                SetUpFor(channel, probe);
-                for (uint64_t shot = 0; shot < 10; ++shot) {
-                    const double water = 2 + double(shot) / 50;
-                    CAScan scan = Record(probe, water, Wall, shot,
-                                         {{water + (Wall - above) / SteelPerMicrosecond,
-                                           level * CSpecimen::BackWallLevel}});
-                    channel.EvaluateGates(scan);
-                    EXPECT_LT(EchoPath(channel)(scan), Wall - above / 2);
+                for (const bool oneSided : {false, true}) {
+                    const Probe probe{.Frequency = frequency,
+                                      .Generation = generation,
+                                      .Mode = MeasuringMode::Flank,
+                                      .With = {.Cycles = cycles, .Clipping = clipping},
+                                      .Gate = oneSided ? 15.0F : 25.0F,
+                                      .OneSided = oneSided};
+                    CPulrec channel;
+                    SetUpFor(channel, probe);
+                    for (uint64_t shot = 0; shot < 10; ++shot) {
+                        const double water = 2 + double(shot) / 50;
+                        CAScan scan = Record(probe, water, Wall, shot,
+                                             {{water + (Wall - above) / SteelPerMicrosecond,
+                                               level * CSpecimen::BackWallLevel}});
+                        channel.EvaluateGates(scan);
+                        EXPECT_LT(EchoPath(channel)(scan), Wall - above / 2) << oneSided;
+                    }
                 }
             }
 }
