@@ -210,6 +210,9 @@ void CarelessOperator::Approach(QWidget* buttonOrWindow) {
             .arg(QLatin1String(window->metaObject()->className()),
                  buttonOrWindow->property("text").toString(), told.simplified()));
     m_hands.Then([aim = QPointer(buttonOrWindow)] { Use(aim); });
+    // Where nothing happened he waits a moment: no screen is left by hammering at it.
+    if (std::exchange(m_approached, buttonOrWindow) == buttonOrWindow)
+        m_pause.setRemainingTime(QApplication::doubleClickInterval() + 100);
 }
 
 // --- His choices

@@ -86,6 +86,7 @@ private:
     WorkWatch m_unsaved;
     bool m_endedBySignal = false;
     QPointer<QWidget> m_window;
+    QPointer<QWidget> m_approached; ///< last on his way
     QWidgetList m_known;            ///< the windows of the last step
     QHash<QString, int> m_tries;    ///< by the name of the aim
     QMap<QString, int> m_visits;    ///< steps by the class of the window
