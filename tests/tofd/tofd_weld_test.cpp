@@ -6,6 +6,7 @@
 
 #include <QTemporaryDir>
 
+#include <array>
 #include <gtest/gtest.h>
 
 namespace {
@@ -229,11 +230,12 @@ TEST_F(TofdWeld, BehindAnInterfaceGateTheBackWallStraightensTheScan) {
         m_scan->AddAScans({{{&scan, place, place}}});
     }
     constexpr int Wall = 272, Around = 70;
-    for (const int reference : {120, 121}) {
-        const TofdWindow window{0, 550, Wall - Around, Wall + Around, reference};
+    for (const auto& [left, right, reference] :
+         {std::array{0, 550, 120}, {0, 550, 121}, {100, 200, 120}, {100, 200, 99}}) {
+        const TofdWindow window{left, right, Wall - Around, Wall + Around, reference};
         ASSERT_TRUE(m_scan->StraightenColumns(window));
         EXPECT_TRUE(m_scan->IsAlignedAlong(window));
-        for (int column = 0; column <= 550; ++column) {
+        for (int column = left; column <= right; ++column) {
             if (column == AtCrack) // which it began with
                 continue;
             const int wall = PeakSample(column, Wall - Around, Wall + Around, -1);

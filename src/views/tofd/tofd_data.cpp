@@ -85,7 +85,7 @@ void TofdData::WriteAmplitudes(int column, std::span<int32_t> amplitudes) const 
     const TofdWindow& window = *m_window;
     if (column != window.Reference && (column < window.Left || column > window.Right))
         return;
-    const auto wave = amplitudes.subspan(size_t(window.FirstSample), m_removedWave.size());
+    const auto wave = amplitudes.subspan(size_t(FirstOfWave()), m_removedWave.size());
     std::ranges::transform(wave, m_removedWave, wave.begin(), [](int64_t own, int32_t removed) {
         return int32_t(std::clamp<int64_t>(own - removed, INT32_MIN, INT32_MAX));
     });

@@ -285,7 +285,10 @@ private:
 
     /// Walks from the reference column to one side; gives the last column that it could align.
     int AlignSide(const TofdWindow& window, int step, std::span<int> shifts) const;
+    void StayWithMost(const TofdWindow& window, std::span<int> shifts) const;
     bool FindShifts(TofdWindow window);
+    /// The sample of the straightened picture at which the removed wave begins.
+    int FirstOfWave() const;
     void TakeRemovedWave();
 
     ColumnRenderer MakeRenderer() const;

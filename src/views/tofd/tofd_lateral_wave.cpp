@@ -57,6 +57,20 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
     return last;
 }
 
+/// The reference column may have begun a cycle beside the others, and the zero line is theirs.
+void TofdData::StayWithMost(const TofdWindow& window, std::span<int> shifts) const {
+    const int first = std::min(window.Left, window.Reference);
+    const int last = std::max(window.Right, window.Reference);
+    std::vector<int> ofFilled;
+    for (int column = first; column <= last; ++column)
+        if (IsFilled(column))
+            ofFilled.push_back(shifts[size_t(column)]);
+    const auto middle = ofFilled.begin() + std::ssize(ofFilled) / 2;
+    std::ranges::nth_element(ofFilled, middle);
+    for (int column = first; column <= last; ++column)
+        shifts[size_t(column)] -= *middle;
+}
+
 bool TofdData::FindShifts(TofdWindow window) {
     SwitchStraightening(false);
     m_removedWave.clear();
@@ -74,16 +88,23 @@ bool TofdData::FindShifts(TofdWindow window) {
         return false;
     window.Left = left < window.Reference ? left : left + 1;
     window.Right = right > window.Reference ? right : right - 1;
+    if (OwnSettings().FollowsInterfaceEcho())
+        StayWithMost(window, shifts);
     m_window = window;
     m_shifts = std::move(shifts);
     SwitchStraightening(true);
     return true;
 }
 
+int TofdData::FirstOfWave() const {
+    return std::clamp(m_window->FirstSample - ShiftAt(m_window->Reference), 0,
+                      SampleCount() - 1 - m_window->LastSample + m_window->FirstSample);
+}
+
 void TofdData::TakeRemovedWave() {
     const std::vector<int32_t> reference = Amplitudes(m_window->Reference);
-    m_removedWave.assign(reference.begin() + m_window->FirstSample,
-                         reference.begin() + m_window->LastSample + 1);
+    const auto first = reference.begin() + FirstOfWave();
+    m_removedWave.assign(first, first + m_window->LastSample - m_window->FirstSample + 1);
 }
 
 bool TofdData::StraightenColumns(const TofdWindow& window) {
