@@ -394,9 +394,14 @@ TEST_F(UnsavedWork, IsAskedForBeforeTheProgramEnds) {
     const auto leave = [&] { LeaveScreen(NavigationScreen(), BrowserResult::Exit); };
 
     DialogScript script;
-    script.Press<CNoticeBox>(IDNO).Press<CNoticeBox>(IDCANCEL);
+    bool cancelled = false;
+    script.Press<CNoticeBox>(IDNO).In<CNoticeBox>([&](CNoticeBox& box) {
+        cancelled = true;
+        box.Control<QAbstractButton>(IDCANCEL).click();
+    });
     leave();
-    QTest::qWait(300);
+    EXPECT_TRUE(WaitUntil([&] { return cancelled; }));
+    QTest::qWait(100);
     EXPECT_FALSE(ended);
     EXPECT_EQ(FileWindows().size(), 2u) << "nothing is discarded before all is settled";
 
