@@ -2,7 +2,6 @@
 
 #include "signal/crests.h"
 
-#include <span>
 #include <vector>
 
 /// An echo as one hill: its heights, each added to those of the half wave behind it. Behind one
@@ -22,12 +21,14 @@ public:
     int HalfWave() const { return m_halfWave; }
 
 private:
-    double Difference(std::span<const float> hill, int from) const;
+    int Rise(double part) const;
+    int Fall() const { return int(m_echo.size()) - 1 - m_rise; }
+    double Difference(std::span<const float> hill, size_t first) const;
 
     int m_crest;
     int m_halfWave = 1; ///< in samples, as all of these
     int m_length = 0;   ///< of what the trace shows of it, but for the last of its fall
-    int m_rise = 0;     ///< to its crest
-    int m_unseen = 0;   ///< of its rise: there the trace hadn't begun
-    std::vector<float> m_hill;
+    int m_rise = 0;     ///< to its crest, in both of these:
+    std::vector<float> m_echo, m_hill;
+    bool m_showsRise;
 };
