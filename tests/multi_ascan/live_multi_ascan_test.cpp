@@ -218,6 +218,8 @@ TEST_P(NewerInspection, AScanByTimeShowsThePocketWhereTheProbeWasAtEachPulse) {
     constexpr int64_t Begin = 1'000'000'000'000, Period = 20'000; // microseconds
     Choices().WriteInt("IsTimeMode", 1);
     Open(Length, Seconds);
+    ASSERT_TRUE(WaitUntil(
+        [&] { return Screen->FindControl(CLiveLineScreen::IdStartStop)->isEnabled(); }, Patience));
     Deaf = true;
     ASSERT_TRUE(StartScan(*Screen));
     ASSERT_TRUE(WaitUntil([&] { return Screen->GetState() == State::Scanning; }));
