@@ -1,7 +1,6 @@
 #include "setup/recent_readings.h"
 
-#include <algorithm>
-#include <vector>
+#include "foundation/median.h"
 
 void RecentReadings::Add(double value) {
     if (!m_clock.isValid())
@@ -12,12 +11,8 @@ void RecentReadings::Add(double value) {
 }
 
 double RecentReadings::Median() const {
-    if (m_readings.empty())
-        return 0;
     std::vector<double> values;
     for (const Reading& reading : m_readings)
         values.push_back(reading.Value);
-    const auto middle = values.begin() + std::ssize(values) / 2;
-    std::ranges::nth_element(values, middle);
-    return *middle;
+    return MedianOf(std::move(values));
 }

@@ -1,6 +1,7 @@
 #include "views/tofd/tofd_data.h"
 
 #include "foundation/language.h"
+#include "foundation/median.h"
 #include "foundation/parallel.h"
 #include "foundation/round.h"
 #include "model/ascan_evaluator.h"
@@ -50,11 +51,7 @@ void TofdData::FindLateralWave() {
     for (int column = 0; column < GetAScanCount(); ++column)
         if (IsFilled(column))
             crests.push_back(path.SurfaceIn(Traces(column)).Crest - ShiftAt(column));
-    if (crests.empty())
-        return;
-    const auto middle = crests.begin() + std::ssize(crests) / 2;
-    std::ranges::nth_element(crests, middle);
-    m_lateralWave = RoundToInt(*middle);
+    m_lateralWave = RoundToInt(MedianOf(std::move(crests)));
 }
 
 void TofdData::SwitchStraightening(bool on) {

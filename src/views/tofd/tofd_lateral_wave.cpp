@@ -1,10 +1,10 @@
+#include "foundation/median.h"
 #include "foundation/parallel.h"
 #include "signal/correlation.h"
 #include "signal/gain_table.h"
 #include "views/tofd/tofd_data.h"
 
 #include <algorithm>
-#include <cmath>
 
 // Straightening, and the removal of the straightened lateral wave.
 
@@ -65,10 +65,9 @@ void TofdData::StayWithMost(const TofdWindow& window, std::span<int> shifts) con
     for (int column = first; column <= last; ++column)
         if (IsFilled(column))
             ofFilled.push_back(shifts[size_t(column)]);
-    const auto middle = ofFilled.begin() + std::ssize(ofFilled) / 2;
-    std::ranges::nth_element(ofFilled, middle);
+    const int most = MedianOf(std::move(ofFilled));
     for (int column = first; column <= last; ++column)
-        shifts[size_t(column)] -= *middle;
+        shifts[size_t(column)] -= most;
 }
 
 bool TofdData::FindShifts(TofdWindow window) {
@@ -114,8 +113,8 @@ bool TofdData::StraightenColumns(const TofdWindow& window) {
 }
 
 bool TofdData::IsAlignedAlong(const TofdWindow& window) const {
-    // Microseconds from one column to the next. Behind an interface gate it may be a cycle.
-    const double greatestDrift = OwnSettings().FollowsInterfaceEcho() ? HUGE_VAL : 0.2;
+    constexpr double GreatestDrift = 0.2; // microseconds, from one column to the next
+    const bool beginsAnywhere = OwnSettings().FollowsInterfaceEcho(); // in the wave
     const double sample = Geometry().TimeRange() / std::max(SampleCount() - 1, 1);
     std::optional<int> before;
     for (int column = window.Left; column <= window.Right; ++column) {
@@ -123,7 +122,8 @@ bool TofdData::IsAlignedAlong(const TofdWindow& window) const {
             continue;
         const int drift = std::abs(ShiftAt(column) - ShiftAt(before.value_or(column)));
         if (column < m_window->Left || column > m_window->Right ||
-            drift * sample > greatestDrift * (column - before.value_or(column)))
+            (!beginsAnywhere &&
+             drift * sample > GreatestDrift * (column - before.value_or(column))))
             return false;
         before = column;
     }
