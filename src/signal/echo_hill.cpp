@@ -41,45 +41,42 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave) : m_crest
             lastTop = i;
     }
     m_length = end - from;
-    m_showsRise = trace.Height(from) < 0.8 * highest; // else it began at its crest
+    const bool showsRise = trace.Height(from) < 0.8 * highest; // else it began at its crest
+    if (!showsRise && lastTop - m_crest > 3 * m_halfWave) {
+        m_clippedFrom = m_crest;
+        m_clipped = lastTop - m_crest;
+    }
     const int middle = (m_crest + lastTop) / 2;
     m_crest = std::max(trace.Highest(middle - m_halfWave / 2, middle + m_halfWave / 2), from);
-    // What begins with its crest has risen at least as fast as it falls.
-    m_rise = m_showsRise ? m_crest - from : end - m_crest;
-    for (int i = -m_rise; i <= end - m_crest + 2 * smoothed - 1; ++i) {
-        const int sample = m_crest + (m_showsRise ? i : std::abs(i));
-        m_echo.push_back(sample <= trace.Last() ? float(trace.Height(sample)) : 0);
+    const int seen = showsRise ? m_crest - from : 0, fall = end - m_crest + 2 * smoothed - 1;
+    m_rise = std::max(seen, fall) + 1;
+    m_unseen = m_rise - seen;
+    // What isn't seen of its rise was about as high as its fall.
+    for (int i = -m_rise; i <= fall; ++i) {
+        const int sample = m_crest + (i < -seen ? -i - int(!showsRise) : i);
+        m_hill.push_back(sample <= trace.Last() ? float(trace.Height(sample)) : 0);
     }
-    m_hill = m_echo;
     Smooth(m_hill, smoothed);
 }
 
-/// How far before its crest an echo may be as high as such a part of it. What the trace doesn't
-/// show of the rise lasts no longer than the fall.
-int EchoHill::Rise(double part) const {
-    constexpr double Sure = 0.6; // of a height: noise lifts others, and samples lie beside its top
-    const double least = Sure * part * double(m_echo[size_t(m_rise)]);
-    const auto isLow = [&](int fromCrest) { return m_echo[size_t(m_rise + fromCrest)] < least; };
-    int rise = m_rise;
-    while (rise > 0 && isLow(-rise))
-        --rise;
-    if (rise == m_rise)
-        for (rise = std::max(rise, Fall()); rise > m_rise && isLow(rise);)
-            --rise;
-    return rise + 1 + (m_showsRise ? 0 : m_halfWave / 3); // its crest is less sure
-}
-
-/// From 0 for the same hill, however high, to 1. Only what the trace still has of it counts.
-double EchoHill::Difference(std::span<const float> hill, size_t first) const {
+/// From 0 for the same hill, however high.
+double EchoHill::Difference(std::span<const float> hill, int from, int searched) const {
+    constexpr double Doubt = 1.2;   // a rise that isn't seen may be so much higher than the fall
+    constexpr double Another = 300; // what is higher still tells of an echo before this one
     const size_t crest = size_t(m_rise);
+    const double scale = hill[crest] / m_hill[crest];
     double common = 0, own = 0, other = 0;
-    for (size_t i = first; i < std::min(m_hill.size(), hill.size()); ++i) {
+    for (size_t i = size_t(from); i < std::min(m_hill.size(), hill.size()); ++i) {
         const double mine = m_hill[i];
         double height = hill[i];
-        if (i > crest) // what is higher belongs to another echo
+        if (i > crest) { // what is higher belongs to the next echo
             height = std::min(hill[i], hill[crest]);
-        else if (!m_showsRise) // what is lower has risen faster
-            height = std::max(height, hill[crest] * mine / m_hill[crest]);
+        } else if (i < size_t(m_unseen)) {
+            const double excess = std::max(height - Doubt * mine * scale, 0.0);
+            if (int(i) >= searched)
+                other += Another * excess * excess;
+            height = std::max(height, mine * scale); // what is lower has risen faster
+        }
         common += height * mine;
         own += mine * mine;
         other += height * height;
@@ -87,53 +84,58 @@ double EchoHill::Difference(std::span<const float> hill, size_t first) const {
     return common > 0 ? 1 - common * common / (own * other) : 1;
 }
 
+/// The place close to another where a stretch of that length begins as high as it ends.
+static double WhereLevel(std::span<const float> hill, int place, int length, int aside) {
+    const auto fall = [&](int from) {
+        const size_t to = size_t(from + length);
+        return hill[size_t(from)] - (to < hill.size() ? hill[to] : 0);
+    };
+    const int first = place - aside, last = place + aside;
+    while (place < last && fall(place) < 0)
+        ++place;
+    while (place > first && fall(place - 1) >= 0)
+        --place;
+    const double before = fall(place - 1), here = fall(place);
+    return before < 0 && here > 0 ? place - here / (here - before) : place;
+}
+
 double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const int smoothed = SmoothedOver(m_halfWave);
     const int aside = std::max({m_length / 2, m_halfWave * 3 / 2, smoothed}) + 1;
-    // Where its crest may lie.
-    const int first = std::max(sample - (isCrest ? aside : m_halfWave), 1);
-    const int longestRise = std::max(m_rise + m_halfWave, Fall()) + 1;
-    const int last = std::min(sample + (isCrest ? aside : longestRise), trace.Last());
+    // Where its crest may lie. A gate that follows one side finds an echo a half wave late.
+    const int first = std::max(sample - (isCrest ? aside : smoothed + m_halfWave), 1);
+    const int last = std::min(sample + (isCrest ? aside : m_rise + m_halfWave), trace.Last());
     thread_local std::vector<float> hills; // a C-scan has millions of echoes
     hills.clear();
-    const int begin = first - 1 - m_rise;
-    for (int i = begin; i <= std::min(last + 1 + int(m_echo.size()), trace.Last() + smoothed); ++i)
+    const int begin = first - 1 - m_rise, end = last + int(m_hill.size()) + smoothed;
+    for (int i = begin; i <= std::min(end, trace.Last() + smoothed); ++i)
         hills.push_back(i >= 0 && i <= trace.Last() ? float(trace.Height(i)) : 0);
     Smooth(hills, smoothed);
+    const int searched = isCrest ? begin : first + 1;
     const auto difference = [&](int crest, int from = 0) {
-        return Difference(std::span(hills).subspan(size_t(crest - m_rise - begin)), size_t(from));
+        const int rise = crest - m_rise;
+        return Difference(std::span(hills).subspan(size_t(rise - begin)), from, searched - rise);
     };
-    // Else what the gate has found, or what lies between, is an echo of its own.
-    const auto hasRisenLikeThis = [&](int crest) {
-        constexpr double Low = 0.22; // of a crest: noise, or a rise that isn't seen here
-        const int close = m_halfWave / 2 + 1;
-        const double highest = trace.Height(trace.Highest(crest - close, crest + close));
-        if (trace.Height(crest - 1) > trace.Height(crest)) // it lies between the two
-            --crest;
-        for (int i = sample; i < crest; ++i)
-            if (const double part = trace.Height(i) / highest; part > Low && crest - i > Rise(part))
-                return false;
-        return true;
-    };
-    double least = 1;
-    int found = sample;
-    double before = difference(first - 1), here = difference(first);
-    for (int crest = first; crest <= last; ++crest) {
-        const double next = difference(crest + 1);
-        if (here <= before && here <= next && here < least && hasRisenLikeThis(crest)) {
+    int found = first;
+    double least = difference(first);
+    for (int crest = first + 1; crest <= last; ++crest)
+        if (const double here = difference(crest); here < least) {
             least = here;
             found = crest;
         }
-        before = here;
-        here = next;
+    if (m_clipped > 0) { // its hill is too broad: flank to flank
+        const int from = found - m_crest + m_clippedFrom - begin;
+        return begin + WhereLevel(hills, from, m_clipped - smoothed + 1, m_halfWave) -
+               m_clippedFrom;
     }
-    if (least == 1)
-        return found - m_crest;
-    // Between the samples only what was seen of this echo tells the place.
-    const int seen = m_showsRise ? 0 : m_rise;
-    before = difference(found - 1, seen);
-    const double next = difference(found + 1, seen);
-    const double bend = before - 2 * difference(found, seen) + next;
+    // All of it tells which echo it is, but only what was seen of this one tells the place.
+    const auto seen = [&](int crest) { return difference(crest, m_unseen); };
+    const int earliest = std::max(found - m_halfWave, first);
+    for (int crest = found - 1; crest >= earliest; --crest)
+        if (seen(crest) < seen(found))
+            found = crest;
+    const double before = seen(found - 1), next = seen(found + 1);
+    const double bend = before - 2 * seen(found) + next;
     const double between = bend > 0 ? std::clamp((before - next) / (2 * bend), -1.0, 1.0) : 0;
     return found + between - m_crest;
 }

@@ -2,6 +2,7 @@
 
 #include "signal/crests.h"
 
+#include <span>
 #include <vector>
 
 /// An echo as one hill: its heights, each added to those of the half wave behind it. Behind one
@@ -21,14 +22,15 @@ public:
     int HalfWave() const { return m_halfWave; }
 
 private:
-    int Rise(double part) const;
-    int Fall() const { return int(m_echo.size()) - 1 - m_rise; }
-    double Difference(std::span<const float> hill, size_t first) const;
+    /// `searched`: from there on the gate would have found another echo.
+    double Difference(std::span<const float> hill, int from, int searched) const;
 
     int m_crest;
     int m_halfWave = 1; ///< in samples, as all of these
     int m_length = 0;   ///< of what the trace shows of it, but for the last of its fall
-    int m_rise = 0;     ///< to its crest, in both of these:
-    std::vector<float> m_echo, m_hill;
-    bool m_showsRise;
+    int m_rise = 0;     ///< to its crest
+    int m_unseen = 0;   ///< of its rise: there the trace hadn't begun
+    int m_clippedFrom = 0;
+    int m_clipped = 0; ///< for so long, if that hides where its crest is
+    std::vector<float> m_hill;
 };

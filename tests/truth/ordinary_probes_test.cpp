@@ -18,6 +18,8 @@ struct Probe {
     double Range = 50; ///< mm
     float Gate = 25;   ///< thresholds, in percent of the screen
     double SurfaceGate = 20;
+    double Surface = 1.5;  ///< times as high as the wall
+    bool OneSided = false; ///< the display shows one side of the zero line, and gates follow it
 };
 
 constexpr double Wall = 12; // mm
@@ -32,7 +34,7 @@ double Right(double frequency, double range) {
 /// Older hardware begins its traces at the surface's first highest sample, newer at its flank.
 CAScan Record(const Probe& probe, double water, double wall, uint64_t shot,
               const std::vector<CSpecimen::Echo>& flaws = {}) {
-    std::vector<CSpecimen::Echo> echoes = {{water, 1.5 * CSpecimen::BackWallLevel, true}};
+    std::vector<CSpecimen::Echo> echoes = {{water, probe.Surface * CSpecimen::BackWallLevel, true}};
     for (int n = 1; n <= 3; ++n)
         echoes.push_back({water + n * wall / SteelPerMicrosecond,
                           std::pow(0.6, n - 1) * CSpecimen::BackWallLevel});
@@ -41,12 +43,12 @@ CAScan Record(const Probe& probe, double water, double wall, uint64_t shot,
     PulseSettings search{.Range = 400.5 / 80 * SteelPerMicrosecond, .With = probe.With};
     const RawTraces gate = Receive(echoes, reception, search);
     const auto height = [](int32_t sample) { return std::abs(sample); };
-    const auto start =
-        probe.Generation < 2
-            ? std::ranges::max_element(gate.Maximum, {}, height)
-            : std::ranges::find_if(gate.Maximum, [&](int32_t sample) {
-                  return height(sample) > probe.SurfaceGate / 80 * CSpecimen::BackWallLevel;
-              });
+    const auto start = probe.Generation < 2
+                           ? std::ranges::max_element(gate.Maximum, {}, height)
+                           : std::ranges::find_if(gate.Maximum, [&](int32_t sample) {
+                                 return (probe.OneSided ? sample : height(sample)) >
+                                        probe.SurfaceGate / 80 * CSpecimen::BackWallLevel;
+                             });
     PulseSettings pulse{.Range = probe.Range, .With = probe.With};
     pulse.Delay = double(start - gate.Maximum.begin()) / 80;
     const RawTraces raw = Receive(echoes, reception, pulse);
@@ -69,15 +71,18 @@ void SetUpFor(CPulrec& channel, const Probe& probe) {
     channel.Recorded = true;
     // Behind the surface, which rings for longer at lower frequencies.
     const float start = float(std::min(3 + 4 * probe.With.Cycles / probe.Frequency, 7.5));
-    for (const auto& [param, value] : {std::pair{Param::USVelocity, 5920.0F},
-                                       {Param::Gain, 30},
-                                       {Param::Range, float(probe.Range)},
-                                       {Param::IEActive, 1},
-                                       {Param::aSwitch, 1},
-                                       {Param::aStart, start},
-                                       {Param::aWidth, 20 - start},
-                                       {Param::aThreshold, probe.Gate},
-                                       {Param::MeasMode, float(ValueOf(probe.Mode))}})
+    for (const auto& [param, value] :
+         {std::pair{Param::USVelocity, 5920.0F},
+          {Param::Gain, 30},
+          {Param::Range, float(probe.Range)},
+          {Param::Display,
+           float(ValueOf(probe.OneSided ? DisplayMode::Positive : DisplayMode::FullWave))},
+          {Param::IEActive, 1},
+          {Param::aSwitch, 1},
+          {Param::aStart, start},
+          {Param::aWidth, 20 - start},
+          {Param::aThreshold, probe.Gate},
+          {Param::MeasMode, float(ValueOf(probe.Mode))}})
         channel.SetParamValue(param, value);
     channel.UpdateGates(CPulrec::AllGates);
 }
@@ -129,6 +134,26 @@ TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
                 }
 }
 
+/// What is cut off of the surface hides its crest, and as much of other echoes isn't.
+TEST(OrdinaryProbes, AWallIsAsThickBehindASurfaceFarTooHighForTheReceiver) {
+    for (const int generation : {1, 2})
+        for (const double surface : {2, 3}) {
+            SCOPED_TRACE(testing::Message() << "generation " << generation << ", " << surface
+                                            << " times as high as the wall");
+            Count all;
+            for (const double cycles : {1.5, 2.0, 2.5, 3.0})
+                for (const double range : {25, 50})
+                    all += Measure({.Frequency = 5,
+                                    .Generation = generation,
+                                    .Mode = MeasuringMode::Flank,
+                                    .With = {.Cycles = cycles, .Clipping = 100},
+                                    .Range = range,
+                                    .Surface = surface});
+            EXPECT_LE(all.False, 1);
+            EXPECT_EQ(all.TooThick, 0);
+        }
+}
+
 /// The gate finds the very first of an echo's rise, of which a trace of newer hardware shows the
 /// less, the higher the surface's gate lies.
 TEST(OrdinaryProbes, AWallIsNotRaggedWhereTheGateIsJustAboveTheNoise) {
@@ -141,7 +166,7 @@ TEST(OrdinaryProbes, AWallIsNotRaggedWhereTheGateIsJustAboveTheNoise) {
                 Count all;
                 for (const double cycles : {2.0, 2.5, 3.0})
                     for (const double range : {20, 25, 30, 50, 100})
-                        for (const float gate : {12, 15, 20})
+                        for (const float gate : {10, 12, 15, 20})
                             all += Measure({5,
                                             generation,
                                             MeasuringMode::Flank,
@@ -171,6 +196,27 @@ TEST(OrdinaryProbes, AWallIsNeverTooThickWithAProbeThatRisesFast) {
             }
 }
 
+/// Its trace may begin in the very half wave that is highest, and gate A one before that.
+TEST(OrdinaryProbes, AWallIsNotRaggedWhereTheSurfaceIsSeenFromOneSideOnly) {
+    for (const auto& [rise, surfaceGate, gate] :
+         {std::tuple{0.55, 20.0, 10.0F}, {0.65, 30.0, 15.0F}, {0.7, 40.0, 20.0F}}) {
+        SCOPED_TRACE(testing::Message()
+                     << "rises in " << rise << ", surface found at " << surfaceGate << " %");
+        Count all;
+        for (const double cycles : {2.0, 3.0})
+            for (const double range : {20, 25, 30, 50, 100})
+                all += Measure({5,
+                                2,
+                                MeasuringMode::Flank,
+                                {.Cycles = cycles, .Rise = rise},
+                                range,
+                                gate,
+                                surfaceGate,
+                                true});
+        EXPECT_LE(all.False, 1);
+    }
+}
+
 /// Half as high or as high as the wall's, its echo falls before that rises, or overlaps with it.
 TEST(OrdinaryProbes, AFlawCloseToTheBackWallIsNotTakenForIt) {
     for (const int generation : {1, 2})
@@ -182,24 +228,54 @@ TEST(OrdinaryProbes, AFlawCloseToTheBackWallIsNotTakenForIt) {
                                                                   {5.0, 2.5, 0.6, 1.0},
                                                                   {5.0, 2.5, 1.0, 1.0},
                                                                   {5.0, 2.0, 0.6, 1.0},
+                                                                  {5.0, 2.0, 0.6, 1.5},
                                                                   {2.0, 2.0, 0.6, 2.0}}) {
                 SCOPED_TRACE(testing::Message()
                              << "generation " << generation << ", clipped at " << clipping << " %, "
                              << frequency << " MHz, " << cycles << " cycles, " << level
                              << " times as high, " << above << " mm above it");
-                const Probe probe{frequency,
+                for (const bool oneSided : {false, true}) {
+                    const Probe probe{.Frequency = frequency,
+                                      .Generation = generation,
+                                      .Mode = MeasuringMode::Flank,
+                                      .With = {.Cycles = cycles, .Clipping = clipping},
+                                      .Gate = oneSided ? 15.0F : 25.0F,
+                                      .OneSided = oneSided};
+                    CPulrec channel;
+                    SetUpFor(channel, probe);
+                    for (uint64_t shot = 0; shot < 10; ++shot) {
+                        const double water = 2 + double(shot) / 50;
+                        CAScan scan = Record(probe, water, Wall, shot,
+                                             {{water + (Wall - above) / SteelPerMicrosecond,
+                                               level * CSpecimen::BackWallLevel}});
+                        channel.EvaluateGates(scan);
+                        EXPECT_LT(EchoPath(channel)(scan), Wall - above / 2) << oneSided;
+                    }
+                }
+            }
+}
+
+/// Its echo is too low for the gate, and lies on the foot of the wall's.
+TEST(OrdinaryProbes, AWallIsNotTooThickOverAWeakFlaw) {
+    for (const int generation : {1, 2})
+        for (const double clipping : {0.0, 100.0})
+            for (const double range : {20, 25, 30}) {
+                SCOPED_TRACE(testing::Message() << "generation " << generation << ", clipped at "
+                                                << clipping << " %, " << range << " mm");
+                const Probe probe{5,
                                   generation,
                                   MeasuringMode::Flank,
-                                  {.Cycles = cycles, .Clipping = clipping}};
+                                  {.Cycles = 3, .Clipping = clipping},
+                                  range};
                 CPulrec channel;
                 SetUpFor(channel, probe);
                 for (uint64_t shot = 0; shot < 10; ++shot) {
                     const double water = 2 + double(shot) / 50;
                     CAScan scan = Record(probe, water, Wall, shot,
-                                         {{water + (Wall - above) / SteelPerMicrosecond,
-                                           level * CSpecimen::BackWallLevel}});
+                                         {{water + (Wall - 1.5) / SteelPerMicrosecond,
+                                           0.3 * CSpecimen::BackWallLevel}});
                     channel.EvaluateGates(scan);
-                    EXPECT_LT(EchoPath(channel)(scan), Wall - above / 2);
+                    EXPECT_LT(EchoPath(channel)(scan), Wall + Right(5, range));
                 }
             }
 }
