@@ -49,7 +49,8 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave) : m_crest
     const int middle = (m_crest + lastTop) / 2;
     m_crest = std::max(trace.Highest(middle - m_halfWave / 2, middle + m_halfWave / 2), from);
     const int seen = showsRise ? m_crest - from : 0, fall = end - m_crest + 2 * smoothed - 1;
-    m_rise = std::max(seen, fall) + 1;
+    // A half wave more shows the weak echo that a gate found just before a strong one.
+    m_rise = std::max(seen, fall) + m_halfWave + 1;
     m_unseen = m_rise - seen;
     // What isn't seen of its rise was about as high as its fall.
     for (int i = -m_rise; i <= fall; ++i) {
@@ -112,14 +113,15 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
         hills.push_back(i >= 0 && i <= trace.Last() ? float(trace.Height(i)) : 0);
     Smooth(hills, smoothed);
     const int searched = isCrest ? begin : first + 1;
-    const auto difference = [&](int crest, int from = 0) {
+    const int begun = isCrest ? m_halfWave : 0; // before it, there may still be the surface
+    const auto difference = [&](int crest, int from) {
         const int rise = crest - m_rise;
         return Difference(std::span(hills).subspan(size_t(rise - begin)), from, searched - rise);
     };
     int found = first;
-    double least = difference(first);
+    double least = difference(first, begun);
     for (int crest = first + 1; crest <= last; ++crest)
-        if (const double here = difference(crest); here < least) {
+        if (const double here = difference(crest, begun); here < least) {
             least = here;
             found = crest;
         }

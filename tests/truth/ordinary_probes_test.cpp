@@ -229,6 +229,8 @@ TEST(OrdinaryProbes, AFlawCloseToTheBackWallIsNotTakenForIt) {
                                                                   {5.0, 2.5, 1.0, 1.0},
                                                                   {5.0, 2.0, 0.6, 1.0},
                                                                   {5.0, 2.0, 0.6, 1.5},
+                                                                  {5.0, 2.0, 0.25, 1.4},
+                                                                  {5.0, 3.0, 0.25, 2.1},
                                                                   {2.0, 2.0, 0.6, 2.0}}) {
                 SCOPED_TRACE(testing::Message()
                              << "generation " << generation << ", clipped at " << clipping << " %, "
@@ -239,7 +241,7 @@ TEST(OrdinaryProbes, AFlawCloseToTheBackWallIsNotTakenForIt) {
                                       .Generation = generation,
                                       .Mode = MeasuringMode::Flank,
                                       .With = {.Cycles = cycles, .Clipping = clipping},
-                                      .Gate = oneSided ? 15.0F : 25.0F,
+                                      .Gate = oneSided || level < 0.5 ? 15.0F : 25.0F,
                                       .OneSided = oneSided};
                     CPulrec channel;
                     SetUpFor(channel, probe);
