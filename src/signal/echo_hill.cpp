@@ -42,15 +42,14 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave) : m_crest
     }
     m_length = end - from;
     const bool showsRise = trace.Height(from) < 0.8 * highest; // else it began at its crest
-    if (!showsRise && lastTop - m_crest > 3 * m_halfWave) {
+    if (lastTop - m_crest > 3 * m_halfWave) {
         m_clippedFrom = m_crest;
         m_clipped = lastTop - m_crest;
     }
     const int middle = (m_crest + lastTop) / 2;
     m_crest = std::max(trace.Highest(middle - m_halfWave / 2, middle + m_halfWave / 2), from);
     const int seen = showsRise ? m_crest - from : 0, fall = end - m_crest + 2 * smoothed - 1;
-    // A half wave more shows the weak echo that a gate found just before a strong one.
-    m_rise = std::max(seen, fall) + m_halfWave + 1;
+    m_rise = std::max(seen, fall) + m_halfWave + 1; // a weak echo may lie on its very foot
     m_unseen = m_rise - seen;
     // What isn't seen of its rise was about as high as its fall.
     for (int i = -m_rise; i <= fall; ++i) {
@@ -104,24 +103,24 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const int smoothed = SmoothedOver(m_halfWave);
     const int aside = std::max({m_length / 2, m_halfWave * 3 / 2, smoothed}) + 1;
     // Where its crest may lie. A gate that follows one side finds an echo a half wave late.
-    const int first = std::max(sample - (isCrest ? aside : smoothed + m_halfWave), 1);
     const int last = std::min(sample + (isCrest ? aside : m_rise + m_halfWave), trace.Last());
+    const int first = std::clamp(sample - (isCrest ? aside : smoothed + m_halfWave), 0, last);
     thread_local std::vector<float> hills; // a C-scan has millions of echoes
     hills.clear();
     const int begin = first - 1 - m_rise, end = last + int(m_hill.size()) + smoothed;
     for (int i = begin; i <= std::min(end, trace.Last() + smoothed); ++i)
         hills.push_back(i >= 0 && i <= trace.Last() ? float(trace.Height(i)) : 0);
     Smooth(hills, smoothed);
-    const int searched = isCrest ? begin : first + 1;
-    const int begun = isCrest ? m_halfWave : 0; // before it, there may still be the surface
-    const auto difference = [&](int crest, int from) {
+    const auto difference = [&](int crest, int from = 0) {
         const int rise = crest - m_rise;
-        return Difference(std::span(hills).subspan(size_t(rise - begin)), from, searched - rise);
+        // Before that, an echo would be too low for the gate, or is the surface.
+        const int searched = isCrest ? m_halfWave : first + 1 - rise;
+        return Difference(std::span(hills).subspan(size_t(rise - begin)), from, searched);
     };
     int found = first;
-    double least = difference(first, begun);
+    double least = difference(first);
     for (int crest = first + 1; crest <= last; ++crest)
-        if (const double here = difference(crest, begun); here < least) {
+        if (const double here = difference(crest); here < least) {
             least = here;
             found = crest;
         }
