@@ -84,11 +84,15 @@ double EchoHill::Difference(std::span<const float> hill, int from, int searched)
     return common > 0 ? 1 - common * common / (own * other) : 1;
 }
 
-/// The place close to another where a stretch of that length begins as high as it ends.
+/// The place close to another where a stretch of that length begins as high as it ends. What rises
+/// again in its second half belongs to the next echo.
 static double WhereLevel(std::span<const float> hill, int place, int length, int aside) {
     const auto fall = [&](int from) {
         const size_t to = size_t(from + length);
-        return hill[size_t(from)] - (to < hill.size() ? hill[to] : 0);
+        if (to >= hill.size())
+            return hill[size_t(from)];
+        return hill[size_t(from)] -
+               std::ranges::min(hill.subspan(to - size_t(length / 2), size_t(length / 2) + 1));
     };
     const int first = place - aside, last = place + aside;
     while (place < last && fall(place) < 0)

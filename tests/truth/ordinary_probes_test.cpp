@@ -257,6 +257,31 @@ TEST(OrdinaryProbes, AFlawCloseToTheBackWallIsNotTakenForIt) {
             }
 }
 
+/// A stretch as long as the surface is cut off reaches from the flaw's echo into the wall's.
+TEST(OrdinaryProbes, AFlawIsNotTooDeepBehindASurfaceFarTooHighForTheReceiver) {
+    for (const int generation : {1, 2})
+        for (const double above : {1.5, 2.6}) {
+            SCOPED_TRACE(testing::Message()
+                         << "generation " << generation << ", " << above << " mm above it");
+            const Probe probe{.Frequency = 5,
+                              .Generation = generation,
+                              .Mode = MeasuringMode::Flank,
+                              .With = {.Cycles = 3, .Clipping = 100},
+                              .Gate = 15,
+                              .Surface = 3};
+            CPulrec channel;
+            SetUpFor(channel, probe);
+            for (uint64_t shot = 0; shot < 10; ++shot) {
+                const double water = 2 + double(shot) / 50;
+                CAScan scan = Record(probe, water, Wall, shot,
+                                     {{water + (Wall - above) / SteelPerMicrosecond,
+                                       0.6 * CSpecimen::BackWallLevel}});
+                channel.EvaluateGates(scan);
+                EXPECT_LT(EchoPath(channel)(scan), Wall - above + Right(5, probe.Range));
+            }
+        }
+}
+
 /// Its echo is too low for the gate, and lies on the foot of the wall's.
 TEST(OrdinaryProbes, AWallIsNotTooThickOverAWeakFlaw) {
     for (const int generation : {1, 2})
