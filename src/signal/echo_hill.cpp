@@ -86,15 +86,14 @@ double EchoHill::Difference(std::span<const float> hill, int from, int searched)
 
 /// The place close to another where a stretch of that length begins as high as it ends. What rises
 /// again in its second half belongs to the next echo.
-static double WhereLevel(std::span<const float> hill, int place, int length, int aside) {
+static double WhereLevel(std::span<const float> hill, int place, int length) {
     const auto fall = [&](int from) {
-        const size_t to = size_t(from + length);
-        if (to >= hill.size())
-            return hill[size_t(from)];
+        const size_t to = size_t(from + length), half = size_t(length / 2);
         return hill[size_t(from)] -
-               std::ranges::min(hill.subspan(to - size_t(length / 2), size_t(length / 2) + 1));
+               (to < hill.size() ? std::ranges::min(hill.subspan(to - half, half + 1)) : 0);
     };
-    const int first = place - aside, last = place + aside;
+    const int first = std::max(place - length / 2, 1);
+    const int last = std::min(place + length / 2, int(hill.size()) - 1);
     while (place < last && fall(place) < 0)
         ++place;
     while (place > first && fall(place - 1) >= 0)
@@ -130,8 +129,7 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
         }
     if (m_clipped > 0) { // its hill is too broad: flank to flank
         const int from = found - m_crest + m_clippedFrom - begin;
-        return begin + WhereLevel(hills, from, m_clipped - smoothed + 1, m_halfWave) -
-               m_clippedFrom;
+        return begin + WhereLevel(hills, from, m_clipped - smoothed + 1) - m_clippedFrom;
     }
     // All of it tells which echo it is, but only what was seen of this one tells the place.
     const auto seen = [&](int crest) { return difference(crest, m_unseen); };

@@ -142,14 +142,15 @@ TEST(OrdinaryProbes, AWallIsAsThickBehindASurfaceFarTooHighForTheReceiver) {
                                             << " times as high as the wall");
             Count all;
             for (const double cycles : {1.5, 2.0, 2.5, 3.0})
-                for (const double range : {25, 50})
-                    all += Measure({.Frequency = 5,
-                                    .Generation = generation,
-                                    .Mode = MeasuringMode::Flank,
-                                    .With = {.Cycles = cycles, .Clipping = 100},
-                                    .Range = range,
-                                    .Surface = surface});
-            EXPECT_LE(all.False, 1);
+                for (const double rise : {0.0, 0.6})
+                    for (const double range : {25, 50})
+                        all += Measure({.Frequency = 5,
+                                        .Generation = generation,
+                                        .Mode = MeasuringMode::Flank,
+                                        .With = {.Cycles = cycles, .Rise = rise, .Clipping = 100},
+                                        .Range = range,
+                                        .Surface = surface});
+            EXPECT_LE(all.False, all.Readings / 20);
             EXPECT_EQ(all.TooThick, 0);
         }
 }
