@@ -120,9 +120,9 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
         const int searched = isCrest ? m_halfWave : first + 1 - rise;
         return Difference(std::span(hills).subspan(size_t(rise - begin)), from, searched);
     };
-    int found = first;
-    double least = difference(first);
-    for (int crest = first + 1; crest <= last; ++crest)
+    int found = sample; // where nothing is like this echo
+    double least = 1;
+    for (int crest = first; crest <= last; ++crest)
         if (const double here = difference(crest); here < least) {
             least = here;
             found = crest;
