@@ -106,6 +106,24 @@ Count Measure(const Probe& probe) {
     return count;
 }
 
+/// Of ten readings where an echo so many times as high as the wall's lies above it.
+double Deepest(const Probe& probe, double above, double level) {
+    CPulrec channel;
+    SetUpFor(channel, probe);
+    double deepest = 0;
+    for (uint64_t shot = 0; shot < 10; ++shot) {
+        const double water = 2 + double(shot) / 50;
+        CAScan scan = Record(
+            probe, water, Wall, shot,
+            {{water + (Wall - above) / SteelPerMicrosecond, level * CSpecimen::BackWallLevel}});
+        channel.EvaluateGates(scan);
+        const double depth = EchoPath(channel)(scan);
+        EXPECT_GT(depth, 0);
+        deepest = std::max(deepest, depth);
+    }
+    return deepest;
+}
+
 /// Noise may lift a half wave beside the crest, and then the wall reads too thin.
 TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
     for (const int generation : {1, 2})
@@ -244,16 +262,7 @@ TEST(OrdinaryProbes, AFlawCloseToTheBackWallIsNotTakenForIt) {
                                       .With = {.Cycles = cycles, .Clipping = clipping},
                                       .Gate = oneSided || level < 0.5 ? 15.0F : 25.0F,
                                       .OneSided = oneSided};
-                    CPulrec channel;
-                    SetUpFor(channel, probe);
-                    for (uint64_t shot = 0; shot < 10; ++shot) {
-                        const double water = 2 + double(shot) / 50;
-                        CAScan scan = Record(probe, water, Wall, shot,
-                                             {{water + (Wall - above) / SteelPerMicrosecond,
-                                               level * CSpecimen::BackWallLevel}});
-                        channel.EvaluateGates(scan);
-                        EXPECT_LT(EchoPath(channel)(scan), Wall - above / 2) << oneSided;
-                    }
+                    EXPECT_LT(Deepest(probe, above, level), Wall - above / 2) << oneSided;
                 }
             }
 }
@@ -270,16 +279,7 @@ TEST(OrdinaryProbes, AFlawIsNotTooDeepBehindASurfaceFarTooHighForTheReceiver) {
                               .With = {.Cycles = 3, .Clipping = 100},
                               .Gate = 15,
                               .Surface = 3};
-            CPulrec channel;
-            SetUpFor(channel, probe);
-            for (uint64_t shot = 0; shot < 10; ++shot) {
-                const double water = 2 + double(shot) / 50;
-                CAScan scan = Record(probe, water, Wall, shot,
-                                     {{water + (Wall - above) / SteelPerMicrosecond,
-                                       0.6 * CSpecimen::BackWallLevel}});
-                channel.EvaluateGates(scan);
-                EXPECT_LT(EchoPath(channel)(scan), Wall - above + Right(5, probe.Range));
-            }
+            EXPECT_LT(Deepest(probe, above, 0.6), Wall - above + Right(5, probe.Range));
         }
 }
 
@@ -295,16 +295,7 @@ TEST(OrdinaryProbes, AWallIsNotTooThickOverAWeakFlaw) {
                                   MeasuringMode::Flank,
                                   {.Cycles = 3, .Clipping = clipping},
                                   range};
-                CPulrec channel;
-                SetUpFor(channel, probe);
-                for (uint64_t shot = 0; shot < 10; ++shot) {
-                    const double water = 2 + double(shot) / 50;
-                    CAScan scan = Record(probe, water, Wall, shot,
-                                         {{water + (Wall - 1.5) / SteelPerMicrosecond,
-                                           0.3 * CSpecimen::BackWallLevel}});
-                    channel.EvaluateGates(scan);
-                    EXPECT_LT(EchoPath(channel)(scan), Wall + Right(5, range));
-                }
+                EXPECT_LT(Deepest(probe, 1.5, 0.3), Wall + Right(5, range));
             }
 }
 
