@@ -152,7 +152,7 @@ TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
                 }
 }
 
-/// What is cut off of the surface hides its crest, and as much of other echoes isn't.
+/// The receiver cuts the surface's echo off, which hides its crest, but not the wall's.
 TEST(OrdinaryProbes, AWallIsAsThickBehindASurfaceFarTooHighForTheReceiver) {
     for (const int generation : {1, 2})
         for (const double surface : {2, 3}) {
