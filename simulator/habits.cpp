@@ -4,6 +4,8 @@ std::span<const HabitInfo> AllHabits() {
     static constexpr HabitInfo all[] = {
         {"cycles", &Habits::Cycles, "the length of an echo between its half heights; 1 to 3"},
         {"rise", &Habits::Rise, "cycles from an echo's half height to its crest; 0: half of them"},
+        {"shape", &Habits::Shape,
+         "of an echo's hill: 2 a bell, 4 flat on top, 1 pointed and dying away slowly"},
         {"ringing", &Habits::Ringing, "microseconds in which the surface behind water rings out"},
         {"inverted", &Habits::Inverted, "1: echoes from within have the other sign than a surface"},
         {"noise", &Habits::Noise, "the strongest, in % of the screen at 30 dB"},

@@ -9,6 +9,7 @@ struct Habits {
     // Of probe and receiver. Levels are percent of the screen at 30 dB.
     double Cycles = 1;
     double Rise = 0;
+    double Shape = 2;
     double Ringing = 0;
     double Inverted = 0;
     double Noise = 0;

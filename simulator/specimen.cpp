@@ -15,10 +15,11 @@ class Burst {
 public:
     /// In MHz; `ringing` in microseconds.
     Burst(double frequency, const Habits& habits, double ringing = 0) {
-        const double rise = habits.Rise > 0 ? habits.Rise : habits.Cycles / 2;
+        const double rise = std::max(habits.Rise > 0 ? habits.Rise : habits.Cycles / 2, 0.1);
         const double fall = std::max(habits.Cycles - rise, 0.1);
-        m_rising = Side(frequency, rise, 0);
-        m_falling = rise == fall && ringing == 0 ? m_rising : Side(frequency, fall, ringing);
+        const double shape = std::clamp(habits.Shape, 1.0, 8.0);
+        m_rising = Side(frequency, rise, shape, 0);
+        m_falling = rise == fall && ringing == 0 ? m_rising : Side(frequency, fall, shape, ringing);
     }
     /// Microseconds before and behind the crest, beyond which there is nothing.
     double Before() const { return double(m_rising.size()) / PerMicrosecond; }
@@ -33,14 +34,15 @@ private:
     static constexpr double PerMicrosecond = 16 * ClockRate;
 
     /// From the crest outwards; half as high after so many cycles.
-    static std::vector<float> Side(double frequency, double cycles, double ringing) {
-        constexpr double Rung = 0.3; // part of the crest, of which a tenth is left in the end
-        const double length = 1.2 * cycles / frequency;
-        std::vector<float> values(
-            size_t(std::ceil(std::max(3 * length, 2 * ringing) * PerMicrosecond)) + 2);
+    static std::vector<float> Side(double frequency, double cycles, double shape, double ringing) {
+        constexpr double Rung = 0.3;   // part of the crest, of which a tenth is left in the end
+        constexpr double Nothing = 12; // halvings
+        const double length = cycles / frequency, end = length * std::pow(Nothing, 1 / shape);
+        std::vector<float> values(size_t(std::ceil(std::max(end, 2 * ringing) * PerMicrosecond)) +
+                                  2);
         for (size_t i = 0; i < values.size(); ++i) {
             const double t = double(i) / PerMicrosecond;
-            double envelope = std::exp(-(t / length) * (t / length));
+            double envelope = std::exp2(-std::pow(t / length, shape));
             if (ringing > 0)
                 envelope = std::max(envelope, Rung * std::pow(10, -t / ringing));
             values[i] = float(std::cos(2 * std::numbers::pi * frequency * t) * envelope);

@@ -152,6 +152,31 @@ TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
                 }
 }
 
+/// No probe's echo has the hill of another's. Where noise hides which half wave is the highest, a
+/// wall reads too thin by one.
+TEST(OrdinaryProbes, AWallIsNeverTooThickWhateverTheShapeOfItsEcho) {
+    for (const int generation : {1, 2})
+        for (const double shape : {1.0, 1.5, 3.0, 4.0})
+            for (const double noise : {0.0, 5.0, 10.0}) {
+                SCOPED_TRACE(testing::Message() << "generation " << generation << ", shape "
+                                                << shape << ", noise " << noise << " %");
+                Count all;
+                for (const double cycles : {1.0, 1.5, 2.0, 2.5, 3.0})
+                    for (const double clipping : {0.0, 100.0})
+                        for (const double range : {25, 30, 50, 100})
+                            all += Measure({5,
+                                            generation,
+                                            MeasuringMode::Flank,
+                                            {.Cycles = cycles,
+                                             .Shape = shape,
+                                             .Noise = noise,
+                                             .Clipping = clipping},
+                                            range});
+                EXPECT_LE(all.False, all.Readings / (generation < 2 ? 8 : 40));
+                EXPECT_EQ(all.TooThick, 0);
+            }
+}
+
 /// The receiver cuts the surface's echo off, which hides its crest, but not the wall's.
 TEST(OrdinaryProbes, AWallIsAsThickBehindASurfaceFarTooHighForTheReceiver) {
     for (const int generation : {1, 2})
