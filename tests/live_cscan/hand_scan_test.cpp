@@ -215,17 +215,47 @@ TEST(HandScan, GoesOnWhenSomeRecordsAreWithoutTheProbesSound) {
 }
 
 TEST(HandScan, RecordsNothingWhereTheProbeIsOnlyMisheard) {
-    for (const int16_t generation : {1, 2}) {
-        SCOPED_TRACE(generation);
-        HandDesk desk(HandPatch, generation);
+    for (const int16_t generation : {1, 2})
+        for (const auto& [step, rows] : {std::pair(2, 25), {8, 12}}) { // mm from record to record
+            SCOPED_TRACE(testing::Message() << generation << ", " << step);
+            HandDesk desk(HandPatch, generation);
+            desk.Begin();
+            desk.Order("habit outliers 10");
+            desk.Raster(QString("2 %1 95 19 %2 1").arg(Edge).arg(step));
+            const CScanGrid& grid = desk.Scan().Grid();
+            EXPECT_EQ(desk.Count(), size_t(rows) * 5);
+            for (int column = 5; column < grid.Columns; ++column)
+                for (int row = 0; row < grid.Rows; ++row)
+                    EXPECT_FALSE(desk.Scan().Records().Find({column, row}))
+                        << row << ", " << column;
+        }
+}
+
+TEST(HandScan, KnowsAFastHandFromAMisheardPlace) {
+    const struct {
+        const char* Name;
+        std::vector<double> Heard; ///< along a line, from record to record
+        std::vector<int> Recorded; ///< cells of 4 mm
+    } cases[] = {{"fast", {2, 18, 34, 50, 66, 82, 98}, {0, 4, 8, 12, 16, 20, 24}},
+                 {"to and fro", {34, 50, 66, 58, 42, 26}, {8, 12, 16, 14, 10, 6}},
+                 {"misheard after a pause", {30, 42, 42, 42}, {10}},
+                 {"misheard on the way", {2, 12, 22, 46, 42, 52, 62}, {0, 3, 5, 10, 13, 15}}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Name);
+        HandDesk desk;
         desk.Begin();
-        desk.Order("habit outliers 10");
-        desk.Raster(QString("0 %1 99 19 2").arg(Edge));
-        const CScanGrid& grid = desk.Scan().Grid();
-        EXPECT_EQ(desk.Count(), size_t(grid.Rows) * 5);
-        for (int column = 5; column < grid.Columns; ++column)
-            for (int row = 0; row < grid.Rows; ++row)
-                EXPECT_FALSE(desk.Scan().Records().Find({column, row})) << row << ", " << column;
+        desk.PutProbe(150, Edge + 18); // outside
+        desk.Instrument.Simulator.Ask([&](auto& instrument) {
+            for (const double along : c.Heard)
+                instrument.Order(QString("record %1").arg(along));
+            return instrument.Order("record 150");
+        });
+        for (size_t heard = 0; heard < c.Heard.size(); heard += 4)
+            desk.Listen();
+        std::vector<int> recorded;
+        for (size_t i = 0; i < desk.Count(); ++i)
+            recorded.push_back(desk.Scan().Records()[i].Row);
+        EXPECT_EQ(recorded, c.Recorded);
     }
 }
 
@@ -245,7 +275,7 @@ TEST(HandScan, ARecordsPlaceIsThatOfItsLastAScan) {
     desk.PutProbe(150, Edge + 18);
     desk.Instrument.Simulator.Ask([](auto& instrument) {
         // back wall, inclusion; outside
-        for (const char* order : {"record 42 18", "record 42 18.5", "record 150"})
+        for (const char* order : {"record 42 18", "record 42 18.5", "record 42 18.5", "record 150"})
             instrument.Order(order);
         return true;
     });

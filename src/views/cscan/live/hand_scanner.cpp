@@ -65,29 +65,26 @@ void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* cons
     const CAScan& scan = *scans.back();
     const auto place = heard ? GetPacketPosition(m_setup, record) : std::nullopt;
     if (place && m_positioning == Positioning::Ready)
-        return Take(*place, scan);
-    if (place)
-        m_place = place;
-    m_screen.AddAScan({}, scan);
+        Take(*place, scan);
+    else
+        m_screen.AddAScan({}, scan);
 }
 
-/// Now and then the microphones hear a wrong place: the probe leaps there, and back at once.
+/// Now and then the microphones hear a wrong place. Three in a row are right if a hand could pass
+/// them: however fast, it changes its speed but little from record to record.
 void HandScanner::Take(const ProbePosition& place, const CAScan& scan) {
-    constexpr double Leap = 5; // mm; a cycle of the sound in air is longer
-    const auto wayFrom = [&](const ProbePosition& other) {
-        return std::hypot(place.X - other.X, place.Y - other.Y);
-    };
-    if (const auto leap = std::exchange(m_leap, {});
-        leap && wayFrom(leap->first) <= wayFrom(*m_place)) {
-        m_place = leap->first;
-        m_screen.AddAScan(leap->first, leap->second);
-    }
-    if (m_place && wayFrom(*m_place) > Leap) {
-        m_leap.emplace(place, scan);
+    constexpr double Tolerance = 7; // mm; a cycle of the sound in air is longer
+    m_latest.push_back({place, scan});
+    if (m_latest.size() < 3)
         return;
-    }
-    m_place = place;
-    m_screen.AddAScan(place, scan);
+    const auto change = [this](double ProbePosition::*axis) {
+        return m_latest[0].Place.*axis - 2 * m_latest[1].Place.*axis + m_latest[2].Place.*axis;
+    };
+    if (std::hypot(change(&ProbePosition::X), change(&ProbePosition::Y)) < Tolerance)
+        for (Heard& heard : m_latest)
+            if (const auto waiting = std::exchange(heard.Scan, {}))
+                m_screen.AddAScan(heard.Place, *waiting);
+    m_latest.pop_front();
 }
 
 void HandScanner::OnTick() {

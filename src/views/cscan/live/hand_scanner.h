@@ -5,6 +5,8 @@
 #include "views/cscan/live/cscan_positions.h"
 #include "views/cscan/live/live_scanner.h"
 
+#include <deque>
+
 class CDLGT_CScan;
 
 /// A probe that the operator moves and that is found by airborne sound, on an XY scan or a floor
@@ -34,7 +36,9 @@ private:
     Positioning m_positioning = Positioning::Cold;
     LiveTime m_warmUpBegin{}, m_warmedUp{};
 
-    std::optional<ProbePosition> m_place;
-    /// To where the probe has leapt since, with its A-scan. The next record tells whether it did.
-    std::optional<std::pair<ProbePosition, CAScan>> m_leap;
+    struct Heard {
+        ProbePosition Place;
+        std::optional<CAScan> Scan; ///< until it is recorded
+    };
+    std::deque<Heard> m_latest;
 };
