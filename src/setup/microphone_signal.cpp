@@ -1,17 +1,21 @@
 #include "setup/microphone_signal.h"
 
 #include <algorithm>
+#include <utility>
+
+using namespace std::chrono_literals;
 
 bool MicrophoneSignal::Take(const CLinkDataRecord& record, bool heard) {
+    constexpr Clock::duration Pause = 100ms; // without records, which tells nothing of the probe
+    const auto now = Clock::now();
+    m_unheard += std::min(now - std::exchange(m_latest, now), Pause);
     if (heard) {
-        m_unheard.invalidate();
+        m_unheard = {};
         for (size_t i = 0; i < m_times.size(); ++i)
             m_times[i].Add(record.travelTimes[i]);
         return Presence::Take(true);
     }
-    if (!m_unheard.isValid())
-        m_unheard.start();
-    if (WasSeen && record.flags != 0 && !m_unheard.hasExpired(RecentReadings::Period))
+    if (WasSeen && record.flags != 0 && m_unheard < RecentReadings::Period * 1ms)
         return false;
     m_times = {};
     return Presence::Take(false);

@@ -4,6 +4,8 @@
 #include "setup/presence.h"
 #include "setup/recent_readings.h"
 
+#include <chrono>
+
 /// What the microphones tell of the probe. Now and then they miss its sound, or hear it wrongly: no
 /// single record tells that it is lost, nor a place that is kept.
 class MicrophoneSignal : public Presence {
@@ -16,6 +18,9 @@ public:
     std::array<int32_t, 4> Times() const;
 
 private:
+    using Clock = std::chrono::steady_clock;
+
     std::array<RecentReadings, 4> m_times;
-    QElapsedTimer m_unheard;
+    Clock::time_point m_latest;  ///< record
+    Clock::duration m_unheard{}; ///< without pauses
 };

@@ -32,8 +32,9 @@ TEST(MicrophoneSignal, NoSingleRecordTellsAPlaceOrThatItIsLost) {
     EXPECT_EQ(signal.Times(), (std::array{3000, 4000, 0, 0}));
 
     EXPECT_FALSE(take(Record(), false));
-    QTest::qWait(600);
-    EXPECT_TRUE(take(Record(), false));
+    QTest::qWait(600); // no records come
+    EXPECT_FALSE(take(Record(), false));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return take(Record(), false); }, 10'000));
     EXPECT_FALSE(signal.Present);
     EXPECT_TRUE(take(Record({3000, 4000})));
     EXPECT_TRUE(take({}, false)) << "the instrument itself is lost";
