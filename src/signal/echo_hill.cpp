@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <utility>
 
 /// A shorter stretch would show where in the half waves the samples happen to lie.
@@ -48,7 +49,7 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave) : m_crest
     }
     const int middle = (m_crest + lastTop) / 2;
     m_crest = std::max(trace.Highest(middle - m_halfWave / 2, middle + m_halfWave / 2), from);
-    const int seen = showsRise ? m_crest - from : 0, fall = end - m_crest + 2 * smoothed - 1;
+    const int seen = m_crest - from, fall = end - m_crest + 2 * smoothed - 1;
     m_rise = std::max(seen, fall) + m_halfWave + 1; // a weak echo may lie on its very foot
     m_unseen = m_rise - seen;
     // What isn't seen of its rise was about as high as its fall.
@@ -59,29 +60,38 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave) : m_crest
     Smooth(m_hill, smoothed);
 }
 
-/// From 0 for the same hill, however high.
-double EchoHill::Difference(std::span<const float> hill, int from, int searched) const {
-    constexpr double Doubt = 1.2;   // a rise that isn't seen may be so much higher than the fall
-    constexpr double Another = 300; // what is higher still tells of an echo before this one
-    const size_t crest = size_t(m_rise);
-    const double scale = hill[crest] / m_hill[crest];
-    double common = 0, own = 0, other = 0;
-    for (size_t i = size_t(from); i < std::min(m_hill.size(), hill.size()); ++i) {
-        const double mine = m_hill[i];
-        double height = hill[i];
-        if (i > crest) { // what is higher belongs to the next echo
-            height = std::min(hill[i], hill[crest]);
-        } else if (i < size_t(m_unseen)) {
-            const double excess = std::max(height - Doubt * mine * scale, 0.0);
-            if (int(i) >= searched)
-                other += Another * excess * excess;
-            height = std::max(height, mine * scale); // what is lower has risen faster
-        }
-        common += height * mine;
-        own += mine * mine;
-        other += height * height;
+/// From 0 for the same hill, however high. What comes before a sample doesn't count.
+double EchoHill::Difference(std::span<const float> hill, int from) const {
+    constexpr double Doubt = 1.2;   // a rise that isn't seen may be so much higher than the fall,
+    constexpr double Dip = 1.4;     // and than the lowest of what comes behind it
+    constexpr double Another = 100; // what is higher still tells of an echo before this one
+    const size_t crest = size_t(m_rise), end = std::min(m_hill.size(), hill.size());
+    const size_t seen = size_t(std::max(m_unseen, from));
+    double common = 0, own = 0;
+    for (size_t i = seen; i <= crest; ++i) {
+        common += double(hill[i]) * m_hill[i];
+        own += double(m_hill[i]) * m_hill[i];
     }
-    return common > 0 ? 1 - common * common / (own * other) : 1;
+    const double scale = common / own, highest = hill[crest];
+    double other = 0, all = 0, lowest = highest;
+    for (size_t i = seen; i < end; ++i) {
+        const double mine = m_hill[i] * scale;
+        double height = hill[i];
+        if (i > crest) // what is higher belongs to the next echo
+            height = std::min(height, std::max(highest, mine));
+        else
+            lowest = std::min(lowest, height);
+        other += (height - mine) * (height - mine);
+        all += mine * mine;
+    }
+    for (int i = m_unseen - 1; i >= std::max(from, 0); --i) {
+        const double height = hill[size_t(i)];
+        const double expected = std::min(Doubt * m_hill[size_t(i)] * scale, Dip * lowest);
+        const double excess = std::max(height - expected, 0.0);
+        other += Another * excess * excess;
+        lowest = std::min(lowest, height);
+    }
+    return all > 0 ? other / all : std::numeric_limits<double>::max();
 }
 
 /// The place close to another where a stretch of that length begins as high as it ends. What rises
@@ -106,7 +116,7 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const int smoothed = SmoothedOver(m_halfWave);
     const int aside = std::max({m_length / 2, m_halfWave * 3 / 2, smoothed}) + 1;
     // Where its crest may lie. A gate that follows one side finds an echo a half wave late.
-    const int last = std::min(sample + (isCrest ? aside : m_rise + m_halfWave), trace.Last());
+    const int last = std::min(sample + (isCrest ? aside : m_rise - m_halfWave), trace.Last());
     const int first = std::clamp(sample - (isCrest ? aside : smoothed + m_halfWave), 0, last);
     thread_local std::vector<float> hills; // a C-scan has millions of echoes
     hills.clear();
@@ -114,31 +124,26 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     for (int i = begin; i <= std::min(end, trace.Last() + smoothed); ++i)
         hills.push_back(i >= 0 && i <= trace.Last() ? float(trace.Height(i)) : 0);
     Smooth(hills, smoothed);
-    const auto difference = [&](int crest, int from = 0) {
-        const int rise = crest - m_rise;
-        // Before that, an echo would be too low for the gate, or is the surface.
-        const int searched = isCrest ? m_halfWave : first + 1 - rise;
-        return Difference(std::span(hills).subspan(size_t(rise - begin)), from, searched);
+    const auto difference = [&](int crest, int from) {
+        return Difference(std::span(hills).subspan(size_t(crest - m_rise - begin)), from);
     };
     int found = sample; // where nothing is like this echo
-    double least = 1;
-    for (int crest = first; crest <= last; ++crest)
-        if (const double here = difference(crest); here < least) {
+    double least = std::numeric_limits<double>::max();
+    for (int crest = first; crest <= last; ++crest) {
+        // Before that, an echo would be too low for the gate, or is the surface.
+        const int searched = isCrest ? 2 * m_halfWave : first - crest + m_rise;
+        if (const double here = difference(crest, searched); here < least) {
             least = here;
             found = crest;
         }
+    }
     if (m_clipped > 0) { // its hill is too broad: flank to flank
         const int from = found - m_crest + m_clippedFrom - begin;
         return begin + WhereLevel(hills, from, m_clipped - smoothed + 1) - m_clippedFrom;
     }
     // All of it tells which echo it is, but only what was seen of this one tells the place.
-    const auto seen = [&](int crest) { return difference(crest, m_unseen); };
-    const int earliest = std::max(found - m_halfWave, first);
-    for (int crest = found - 1; crest >= earliest; --crest)
-        if (seen(crest) < seen(found))
-            found = crest;
-    const double before = seen(found - 1), next = seen(found + 1);
-    const double bend = before - 2 * seen(found) + next;
-    const double between = bend > 0 ? std::clamp((before - next) / (2 * bend), -1.0, 1.0) : 0;
+    const double before = difference(found - 1, m_unseen), next = difference(found + 1, m_unseen);
+    const double bend = before - 2 * difference(found, m_unseen) + next;
+    const double between = bend > 0 ? std::clamp((before - next) / (2 * bend), -0.5, 0.5) : 0;
     return found + between - m_crest;
 }

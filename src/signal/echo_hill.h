@@ -22,8 +22,7 @@ public:
     int HalfWave() const { return m_halfWave; }
 
 private:
-    /// `searched`: from there on the gate would have found another echo.
-    double Difference(std::span<const float> hill, int from, int searched) const;
+    double Difference(std::span<const float> hill, int from) const;
 
     int m_crest;
     int m_halfWave = 1;    ///< in samples, as all of these
