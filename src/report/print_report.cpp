@@ -52,53 +52,62 @@ struct ReportFile {
 };
 } // namespace
 
-static void SaveReport(QWidget* window, const ReportFile& file, const ReportBuilder& build) {
+static void Fill(CPrinter& report, const ReportBuilder& build) {
+    const WaitCursor wait;
+    build(report);
+}
+
+static void SaveReport(QWidget* window, const ReportFile& file, const CPrinter& report) {
     const auto path = AskForFile(window, file.Kind);
     if (!path)
         return;
     const auto save = [&] {
         const WaitCursor wait;
-        CPrinter report;
-        build(report);
         return (report.*file.Save)(*path);
     };
     TellSaved(window, *path, save(), file.SuccessText);
 }
 
-static bool PrintOn(const QString& name, const ReportBuilder& build) {
+static bool PrintOn(const QString& name, const CPrinter& report) {
     const WaitCursor wait;
-    CPrinter report;
-    build(report);
     QPrinter printer(QPrinterInfo::printerInfo(name), QPrinter::HighResolution);
     printer.setDocName(QStringLiteral("Pelvista"));
     return printer.isValid() && report.Print(printer) && printer.printerState() != QPrinter::Error;
 }
 
-void PrintOnChosenPrinter(QWidget* window, const ReportBuilder& build) {
+static void PrintOrSaveAsPdf(QWidget* window, const CPrinter& report) {
     const QString printer = ChosenPrinter();
     if (printer.isEmpty())
         SaveReport(window,
                    {{LangText(Text::PdfFile), QStringLiteral("pdf")},
                     &CPrinter::ExportToPdf,
                     Text::PdfReportSaved},
-                   build);
-    else if (!PrintOn(printer, build))
+                   report);
+    else if (!PrintOn(printer, report))
         TellFailure(window, LangText(Text::ReportNotPrinted), {},
                     LangText(Text::PrinterRefused).arg(printer));
 }
 
+void PrintOnChosenPrinter(QWidget* window, const ReportBuilder& build) {
+    CPrinter report;
+    Fill(report, build);
+    PrintOrSaveAsPdf(window, report);
+}
+
 void PrintReport(QWidget* window, const ReportBuilder& build) {
+    CPrinter report;
+    Fill(report, build);
     CDLG_PrintTypeSel output(window);
     output.DoModal();
     switch (output.Choice) {
     case CDLG_PrintTypeSel::Printer:
-        return PrintOnChosenPrinter(window, build);
+        return PrintOrSaveAsPdf(window, report);
     case CDLG_PrintTypeSel::Word:
         return SaveReport(window,
                           {{LangText(Text::WordDocument), QStringLiteral("doc")},
                            &CPrinter::ExportToWord,
                            Text::WordReportSaved},
-                          build);
+                          report);
     case CDLG_PrintTypeSel::Nowhere:
         break;
     }

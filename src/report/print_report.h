@@ -8,11 +8,12 @@ class CPrinter;
 class QWidget;
 enum class Text : int;
 
-/// Fills an empty report. Called once it is known where it goes.
+/// Fills an empty report.
 using ReportBuilder = std::function<void(CPrinter&)>;
 
-/// What a Print command does: asks where the report goes (printer or Word) and for the name of a
-/// file, has the report built, brings it there, and tells the operator how it ended.
+/// What a Print command does: has the report built, since the probe moves on while the operator
+/// answers; asks where it goes (printer or Word) and for the name of a file, brings it there, and
+/// tells the operator how it ended.
 void PrintReport(QWidget* window, const ReportBuilder& build);
 /// PrintReport without the choice of Word.
 void PrintOnChosenPrinter(QWidget* window, const ReportBuilder& build);

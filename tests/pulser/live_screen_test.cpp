@@ -1,10 +1,12 @@
 #include "link/data_record.h"
 #include "pulser/pulser_test_support.h"
+#include "report/print_dialogs.h"
 #include "setup/channel_files.h"
 #include "setup/measurement_tools.h"
 #include "setup/pulser/live_data.h"
 #include "signal/trace_scale.h"
 #include "support/box_reader.h"
+#include "support/dialog_script.h"
 #include "support/synthetic_ascan.h"
 #include "ui/message_box.h"
 #include "ui/zoom_label.h"
@@ -24,6 +26,33 @@ TEST_P(LivePulser, MeasuresThePlateAndItsInclusion) {
     Order("probe 50");
     Set(Param::aWidth, 7);
     EXPECT_TRUE(Reads(5.0, OneSample));
+}
+
+TEST_P(LivePulser, PrintsWhatTheProbeSawWhenPrintWasPressed) {
+    Open();
+    Set(Param::aWidth, 7); // before the back wall
+    Order("probe 50");
+    ASSERT_TRUE(Reads(5.0, OneSample));
+    const QTemporaryDir folder;
+    QFile report(folder.filePath("inclusion.doc"));
+    bool told = false;
+    DialogScript script;
+    script.In<CDLG_PrintTypeSel>([&](CDLG_PrintTypeSel& output) {
+        const auto hold = script.Hold();
+        Order("probe 95"); // over another one, while the hand types a name
+        EXPECT_TRUE(Reads(7.5, OneSample));
+        PressKeys(output, {InstrumentKey::F2}); // Word
+    });
+    script.ChooseFile(report.fileName()).In<QDialog>([&](QDialog& saved) {
+        told = true;
+        saved.reject();
+    });
+    Touch(PulserButton::Print);
+    ASSERT_TRUE(WaitUntil([&] { return told; }));
+    ASSERT_TRUE(report.open(QIODevice::ReadOnly));
+    const auto reading =
+        QRegularExpression("s\\(A\\): ([\\d.]+)").match(QString::fromLatin1(report.readAll()));
+    EXPECT_NEAR(reading.captured(1).toDouble(), 5, OneSample);
 }
 
 TEST_P(LivePulser, GainFollowsKeysAndTouch) {

@@ -270,7 +270,8 @@ TEST_F(Measuring, TheSecondVelocityAndItsDistanceArePrinted) {
     const QTemporaryDir folder;
     QFile report(folder.filePath("cladding.doc"));
     script.Press<CMeasDialog>(CMeasDialog::FirstButton + 2).Press<CDeltaSDlg>(CDeltaSDlg::Print);
-    script.In<CDLG_PrintTypeSel>([](CDLG_PrintTypeSel& output) {
+    script.In<CDLG_PrintTypeSel>([this](CDLG_PrintTypeSel& output) {
+        Receive({{0.3, 0.8}, {0.9, 0.8}});      // the probe has moved on
         PressKeys(output, {InstrumentKey::F2}); // Word
     });
     script.ChooseFile(report.fileName()).Cancel().Press<CDeltaSDlg>(CDeltaSDlg::Close);
