@@ -28,5 +28,5 @@ QString WriteTwoChannelSample(const QString& folder, bool imperial) {
             return {};
     }
     const QString path = QDir(folder).absoluteFilePath(TwoChannelSample::SetupFile);
-    return SaveSetupFile(path, list, 1) == ResultCode::Ok ? path : QString();
+    return MakeSetupFile(list, 1).SaveTo(path) == ResultCode::Ok ? path : QString();
 }

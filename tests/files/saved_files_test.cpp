@@ -303,7 +303,7 @@ void SavePair(const QString& small, const QString& path, JobContext&) {
     int panel = 1;
     LoadSetupFile(small, list, panel);
     Locate(list);
-    SaveSetupFile(path, list, panel);
+    MakeSetupFile(list, panel).SaveTo(path);
 }
 
 void PairLayout(FileWalk& file) {

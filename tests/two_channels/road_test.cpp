@@ -348,7 +348,7 @@ TEST_P(TwoChannelsOnce, TheOperatorChoosesOnePulseRate) {
     Press<Chooser>({Key::F8});
     Shown<Both>();
     Channel(2).SetPRFEnabled(false);
-    ASSERT_EQ(SaveSetupFile(SetupPath, List, 1), ResultCode::Ok);
+    ASSERT_EQ(MakeSetupFile(List, 1).SaveTo(SetupPath), ResultCode::Ok);
     DialogScript script;
     script.ChooseFile(SetupPath);
     Told(script, LangText(Text::WhichPrfQuestion), {}, 2);
@@ -572,6 +572,11 @@ TEST_P(TwoChannels, ASetUpIsSavedReloadedAndPrinted) {
     Touch<Both>(Both::IdSequential);
     ASSERT_TRUE(Sees(screen.Panel(2).AScan(), true));
     Press<Both>({Key::Up});
+    script.In<QFileDialog>([&](QFileDialog&) { // the hand takes the probes away to type the name
+        const auto hold = script.Hold();
+        Order("probe -30");
+        EXPECT_TRUE(Sees(screen.Panel(2).AScan(), false));
+    });
     script.ChooseFile();
     Press<Both>({Key::F12});
     ASSERT_TRUE(WaitUntil([&] { return QFile::exists(Folder.filePath("MCS00001.lmcs")); }));
@@ -678,7 +683,7 @@ TEST_P(TwoChannelsOnce, WhatTheInstrumentMakesOfASetUpIsToldBeforeItIsScannedWit
     wet.ChangeParamValue(Param::IEActive, 1);
     wet.TrackInterfaceEcho(11);
     wet.SetFreezeMode(FreezeMode::Frozen);
-    ASSERT_EQ(SaveSetupFile(SetupPath, other, panel), ResultCode::Ok);
+    ASSERT_EQ(MakeSetupFile(other, panel).SaveTo(SetupPath), ResultCode::Ok);
 
     CurrentInstrument().IEAvailable = false;
     Press<Both>({Key::F6});

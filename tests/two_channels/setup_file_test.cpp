@@ -147,7 +147,7 @@ TEST_F(SetupFile, AnUnchangedSetUpBehindWaterHasNothingOfItsOwn) {
     ASSERT_EQ(AssignSettingsFile(settings, entry), ResultCode::Ok);
     entry.Settings->TrackInterfaceEcho(8);
     EXPECT_FALSE(HasOwnSettings(List, 1, true));
-    ASSERT_EQ(SaveSetupFile(Path, List, 1), ResultCode::Ok);
+    ASSERT_EQ(MakeSetupFile(List, 1).SaveTo(Path), ResultCode::Ok);
     entry.FilePath.clear();
     List.SetupFile.Path = Path;
     EXPECT_FALSE(HasOwnSettings(List, 1, true));
@@ -171,7 +171,7 @@ TEST_F(SetupFile, IsReadAndWrittenFieldByField) {
     ASSERT_EQ(second.Settings->SaveSettingsFile(settings, {.IncludeDgs = true}), ResultCode::Ok);
     setup.Blocks[1].RecordBytes = FileReader::LoadBytes(settings);
     setup.Blocks[0].Active = List.GetChannel(1)->Active = false;
-    ASSERT_EQ(SaveSetupFile(Path, List, 2), ResultCode::Ok);
+    ASSERT_EQ(MakeSetupFile(List, 2).SaveTo(Path), ResultCode::Ok);
     EXPECT_TRUE(FileReader::LoadBytes(Path) == setup.Write().Bytes);
 }
 

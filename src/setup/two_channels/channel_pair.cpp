@@ -166,7 +166,7 @@ ResultCode LoadSetupFile(const QString& path, ChannelsSettingsManager& list, int
     });
 }
 
-ResultCode SaveSetupFile(const QString& path, ChannelsSettingsManager& list, int activePanel) {
+FileWriter MakeSetupFile(ChannelsSettingsManager& list, int activePanel) {
     FileWriter file;
     {
         const ObjectSizeFrame frame(file);
@@ -176,7 +176,7 @@ ResultCode SaveSetupFile(const QString& path, ChannelsSettingsManager& list, int
         file.Write(int32_t(activePanel));
         file.Write(int32_t(list.ParallelFiring));
     }
-    return file.SaveTo(path);
+    return file;
 }
 
 std::unique_ptr<CPulrec> PreviewSettingsFile(const QString& path, ResultCode& result) {

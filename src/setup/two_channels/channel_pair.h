@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/file_writer.h"
 #include "model/channel/channel_list.h"
 #include "model/channel/strip_type.h"
 
@@ -18,7 +19,8 @@ bool CanFeed(const CPulrec& channel, StripType type);
 ResultCode LoadSetupFile(
     const QString& path, ChannelsSettingsManager& list, int& activePanel,
     const std::function<bool()>& mayReplace = [] { return true; });
-ResultCode SaveSetupFile(const QString& path, ChannelsSettingsManager& list, int activePanel);
+/// With the A-scans of now; it ends with SaveTo.
+FileWriter MakeSetupFile(ChannelsSettingsManager& list, int activePanel);
 
 /// A channel with the settings of this file that never talks to the instrument and leaves the
 /// settings store alone. Null for any result but Ok.

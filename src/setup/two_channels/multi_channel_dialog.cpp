@@ -254,10 +254,11 @@ static std::optional<QString> RememberSetupFolder(std::optional<QString> path) {
 }
 
 void CDLG_MultiChannel::OnSave() {
+    const FileWriter file = MakeSetupFile(m_list, m_activePanel); // what the operator sees now
     const auto path = RememberSetupFolder(ShowSaveFileDialog(this, SetupFileOptions()));
     if (!path)
         return;
-    const ResultCode result = SaveSetupFile(*path, m_list, m_activePanel);
+    const ResultCode result = file.SaveTo(*path);
     if (result == ResultCode::Ok)
         m_list.SetupFile.Path = *path;
     TellFailure(this, LangText(Text::FileNotSaved), *path, result);
