@@ -36,7 +36,7 @@ private:
     /// From the crest outwards; half as high after so many cycles.
     static std::vector<float> Side(double frequency, double cycles, double shape, double ringing) {
         constexpr double Rung = 0.3;   // part of the crest, of which a tenth is left in the end
-        constexpr double Nothing = 12; // halvings
+        constexpr double Nothing = 13; // halvings
         const double length = cycles / frequency, end = length * std::pow(Nothing, 1 / shape);
         std::vector<float> values(size_t(std::ceil(std::max(end, 2 * ringing) * PerMicrosecond)) +
                                   2);
