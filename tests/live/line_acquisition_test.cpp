@@ -18,6 +18,7 @@ using namespace std::chrono_literals;
 ///     chosen     another encoder
 ///     how        writes down whether the last scan has ended by itself
 ///     flow:MS    records of 10 A-scans, every 100 ms; their places are not written down
+///     unheard:MS the same, but the instrument is not heard for long enough yet
 class LineScript : ILineListener {
 public:
     LineScript(const LineRules& rules, const LineSetup& setup) : m_machine(*this, rules) {
@@ -69,23 +70,26 @@ private:
             m_machine.OnEncoderChosen();
         else if (what == "stall")
             m_machine.OnTick(m_now += 1ms * value.toInt());
+        else if (what == "flow" || what == "unheard")
+            Pass(value.toInt(), true, what == "flow");
         else
-            Pass((what == "flow" ? value : what).toInt(), what == "flow");
+            Pass(what.toInt(), false);
     }
-    LinePlace Record(const QString& position, int waiting = 0) {
+    LinePlace Record(const QString& position, int waiting = 0, bool heard = true) {
         m_stamp = 7'000'000'000 + m_now.count();
         return m_machine.OnRecord(m_now, {.AScans = 10,
                                           .HasEncoder = position != "-",
                                           .Encoder = position.toFloat(),
                                           .TimeStamp = m_stamp,
                                           .FirstStamp = m_stamp,
-                                          .Waiting = waiting});
+                                          .Waiting = waiting,
+                                          .Heard = heard});
     }
-    void Pass(int milliseconds, bool withRecords) {
+    void Pass(int milliseconds, bool withRecords, bool heard = true) {
         for (; milliseconds > 0; milliseconds -= 100) {
             m_now += 100ms;
             if (withRecords)
-                Record("0");
+                Record("0", 0, heard);
             m_machine.OnTick(m_now);
             NoteState();
         }
@@ -154,6 +158,9 @@ TEST(LineAcquisition, FollowsItsEvents) {
          "rate:2500 Measuring rate:66? measured:100 Idle"},
         {"no answer, while data come", older, wheel, "open flow:10100 ack at:0 start",
          "rate:2500 Measuring rate:66? measured:100 Idle rate:65? zero Scanning"},
+        {"a silence is no part of the count", newer, wheel,
+         "open flow:2000 +7000 unheard:500 flow:2100 ack",
+         "lift rate:2500 Measuring rate:66? measured:100 Idle"},
         {"a connection that is lost", older, wheel, "open flow:5000 lose ack at:0 start",
          "rate:2500 Measuring rate:66? Lost"},
         {"a stored rate", newer, timed, "open:1000", "lift rate:2500 rate:913"},

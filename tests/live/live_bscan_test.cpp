@@ -2,6 +2,7 @@
 #include "link/devices/trigger_box.h"
 #include "live/live_test_support.h"
 #include "support/box_reader.h"
+#include "support/rate_in_silence.h"
 #include "support/refused_value.h"
 #include "ui/under_way.h"
 #include "views/bscan/bscan_file.h"
@@ -535,6 +536,15 @@ TEST_P(LiveBScanHardware, MeasuresItsRateOnceForTheSameSettings) {
     CRegistry("KAVORN\\PELVISTA\\BScanInit").WriteInt("ProcessedAScans", 0);
     Open(true);
     EXPECT_EQ(Screen->GetState(), State::Measuring);
+}
+
+/// Else all later scans with these settings would be coarse.
+TEST_P(LiveBScanHardware, ASilenceIsNoPartOfTheRate) {
+    GetActivePulrec().ChangeParamValue(Param::PRF, 100); // which any machine keeps up with
+    const auto open = [this] { return Open(true), Screen; };
+    const auto again = [this] { return PressWithF10(Key::F5), Screen; };
+    EXPECT_NEAR(RateDespiteSilence(Instrument, "BScanInit", open, 3200, true), 100, 15);
+    EXPECT_NEAR(RateDespiteSilence(Instrument, "BScanInit", again, 3200, false), 100, 15);
 }
 
 TEST_P(LiveBScanScreen, KeepsTheScanWhateverHappensToTheInstrument) {

@@ -1,6 +1,7 @@
 #include "foundation/text.h"
 #include "link/payload.h"
 #include "live/live_test_support.h"
+#include "support/rate_in_silence.h"
 #include "support/tofd_desk.h"
 #include "views/tofd/screen/display_dialog.h"
 
@@ -99,6 +100,12 @@ TEST_P(LiveTofdEverywhere, RecordsTheCrackAtItsPlaceAndTime) {
             std::ranges::min({-3., -2., -1.25, -0.5, 0., 0.5, 1.25, 2., 3.}, {}, misfit);
         EXPECT_LT(std::abs(best), 1) << "at " << arc;
     }
+}
+
+TEST_P(LiveTofdHardware, ASilenceIsNoPartOfTheRate) {
+    GetActivePulrec().ChangeParamValue(Param::PRF, 100);
+    const auto open = [this] { return Open(true), Screen; };
+    EXPECT_NEAR(RateDespiteSilence(Instrument, "TOFDInit", open, 3200, true), 100, 15);
 }
 
 TEST_P(LiveTofdHardware, MeasuresUnseenOnTheWayFromThePulserScreenAndScansLeftAlone) {

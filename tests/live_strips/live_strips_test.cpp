@@ -2,6 +2,7 @@
 #include "link/data_record.h"
 #include "link/payload.h"
 #include "support/gate_drag.h"
+#include "support/rate_in_silence.h"
 #include "support/strips_desk.h"
 #include "views/strips/fft/strip_spectra.h"
 
@@ -343,6 +344,13 @@ TEST_P(LiveStripsHardware, MeasuresItsRateOnceForEachSetUp) {
     House.channels.GetChannelSettings(2)->ChangeParamValue(Param::PRF, 400);
     Open(false);
     EXPECT_EQ(Screen->GetState(), State::Measuring);
+}
+
+TEST_P(LiveStripsHardware, ASilenceIsNoPartOfTheRate) {
+    FireSlowly();
+    const auto open = [this] { return Open(false), Screen.get(); };
+    const double rate = RateDespiteSilence(Instrument, "MultiStripInit", open, 2900, true);
+    EXPECT_TRUE(rate == 0 || std::abs(rate - 100) < 15) << rate; // strips need none
 }
 
 TEST_P(LiveStripsHardware, TheSlowRateOfTheSetUpDoesNotHoldItBack) {

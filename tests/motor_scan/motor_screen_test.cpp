@@ -9,6 +9,7 @@
 #include <QDir>
 #include <QRegularExpression>
 #include <QTest>
+#include <QtEndian>
 
 #include <csignal>
 #include <gmock/gmock.h>
@@ -574,6 +575,23 @@ TEST(MotorScreen, TheRateIsNotMeasuredUnderTheLimitOfTheSetUp) {
         MotorDesk desk(MotorPatch(), int16_t(generation));
         desk.Measure();
         EXPECT_EQ(desk.Instrument.Simulator.Received(command).value(0).toHex(), payload);
+    }
+}
+
+TEST(MotorScreen, ASilenceIsNoPartOfTheRate) {
+    for (const int generation : {1, 2}) {
+        MotorDesk desk(MotorPatch(), int16_t(generation));
+        desk.BeginToMeasure();
+        desk.Order("still 60000");
+        ASSERT_TRUE(desk.Soon([] { return !InstrumentLink().HeardFor(); }));
+        desk.Screen->Time += 5s;
+        desk.Order("still 0");
+        ASSERT_TRUE(desk.Soon([] { return HearsInstrument(); }) && desk.Instrument.Measures(1000));
+        desk.Screen->Time += 5s;
+        ASSERT_TRUE(desk.Soon([&] { return !desk.IsWaiting(); }));
+        const QByteArray sent =
+            desk.Instrument.Simulator.Received(generation == 1 ? 4129 : 4130).last();
+        EXPECT_GT(qFromLittleEndian<uint16_t>(sent.data() + 5 - generation), 50) << generation;
     }
 }
 

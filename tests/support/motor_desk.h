@@ -54,18 +54,26 @@ struct MotorDesk : LiveCScanDesk {
     ~MotorDesk() { Screen.reset(); }
 
     /// The first records may still be of the settings before, which the screen passes over.
-    void Measure() {
+    void BeginToMeasure() {
         ASSERT_TRUE(Soon([&] {
             Listen();
             if (!IsWaiting())
                 Screen->Time += std::chrono::seconds(1);
             return IsWaiting();
         }));
+    }
+    void Measure() {
+        BeginToMeasure();
+        ASSERT_TRUE(Soon([] { return HearsInstrument(); })); // a silence is no part of the rate
         Screen->Time += std::chrono::seconds(5);
     }
     void GetReady() {
         Measure();
-        ASSERT_TRUE(Soon([&] { return !IsWaiting(); }));
+        ASSERT_TRUE(Soon([&] {
+            Listen();
+            Screen->Time += std::chrono::milliseconds(100); // a busy machine has silences, too
+            return !IsWaiting();
+        }));
         InstrumentLink().SendDataRate(0, false); // few records came in those five seconds
         ASSERT_TRUE(Offers(CDLGT_CScan::IdStart, Text::Start));
         EXPECT_EQ(Count(), 0u);

@@ -75,7 +75,7 @@ void LineAcquisition::SendMeasuredRate(bool confirm) {
 }
 
 LinePlace LineAcquisition::WhileMeasuring(LiveTime now, const LineRecord& record) {
-    const bool counted = m_measurement.OnRecord(now, record.AScans);
+    const bool counted = m_measurement.OnRecord(now, record.AScans, record.Heard);
     m_deadline = std::max(*m_deadline, m_measurement.Deadline());
     if (!counted)
         return {};

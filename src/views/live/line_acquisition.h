@@ -44,6 +44,7 @@ struct LineRecord {
     int64_t TimeStamp = 0;  ///< microseconds, of the last A-scan; newer hardware
     int64_t FirstStamp = 0; ///< of the first one
     int Waiting = 0;        ///< records that have come behind it already
+    bool Heard = true;      ///< HearsInstrument
 };
 
 /// Where the A-scans of a record go.

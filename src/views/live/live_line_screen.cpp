@@ -155,7 +155,8 @@ LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans)
                 .Encoder = record.positions.front(),
                 .TimeStamp = record.timeStamps.empty() ? 0 : record.timeStamps.back(),
                 .FirstStamp = record.timeStamps.empty() ? 0 : record.timeStamps.front(),
-                .Waiting = InstrumentLink().WaitingDataMessages()});
+                .Waiting = InstrumentLink().WaitingDataMessages(),
+                .Heard = HearsInstrument()});
     if (place.What == LinePlace::First) {
         // Also when it is empty: it may have been prepared for A-scans of the set-up before.
         SendStartRecord();

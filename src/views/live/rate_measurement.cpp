@@ -1,6 +1,7 @@
 #include "views/live/rate_measurement.h"
 
 #include <algorithm>
+#include <utility>
 
 void RateMeasurement::Begin(LiveTime now) {
     m_phase = Phase::Waiting;
@@ -9,7 +10,7 @@ void RateMeasurement::Begin(LiveTime now) {
     m_deadline = now + m_plan.Patience;
 }
 
-bool RateMeasurement::OnRecord(LiveTime now, int ascans) {
+bool RateMeasurement::OnRecord(LiveTime now, int ascans, bool heard) {
     if (m_phase == Phase::Waiting) {
         m_phase = Phase::Settling;
         m_since = now;
@@ -19,8 +20,12 @@ bool RateMeasurement::OnRecord(LiveTime now, int ascans) {
         m_since = now;
         m_deadline = now + m_plan.Patience;
     } else if (m_phase == Phase::Counting) {
+        const LiveTime passed = now - std::exchange(m_since, now);
+        if (!heard)
+            return false;
         m_count += ascans;
-        m_elapsed = now - m_since;
+        m_elapsed += passed;
+        m_deadline = std::max(m_deadline, now + m_plan.Counting - m_elapsed + m_plan.Settling);
         if (m_elapsed >= m_plan.Counting) {
             m_phase = Phase::Confirming;
             m_deadline = std::max(m_deadline, now + m_plan.AnswerPatience);

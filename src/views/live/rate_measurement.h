@@ -21,7 +21,7 @@ struct RatePlan {
 
 /// Finds out how many A-scans a second a screen can take: it lets the stream settle, counts what
 /// the screen has worked off, and waits until the instrument has answered the rate that follows
-/// from it. Sending that rate is its owner's business.
+/// from it. Sending that rate is its owner's business. A silence is no part of the count.
 class RateMeasurement {
 public:
     enum class Phase {
@@ -36,7 +36,8 @@ public:
 
     void Begin(LiveTime now);
     /// True when its A-scans are counted: they have to take the road that those of a scan take.
-    bool OnRecord(LiveTime now, int ascans);
+    /// `heard`: HearsInstrument.
+    bool OnRecord(LiveTime now, int ascans, bool heard);
     /// True when it was waited for, and the measurement is over.
     bool OnAcknowledged();
     void Abandon() { m_phase = Phase::Off; }

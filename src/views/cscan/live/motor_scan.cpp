@@ -209,7 +209,7 @@ bool MotorScanControl::WhileMeasuring(LiveTime now, const MotorRecord& record) {
         return false;
     if (std::exchange(m_state, State::Measuring) == State::Unanswered)
         m_measurement.Begin(now); // the silence is no part of the rate
-    if (!m_measurement.OnRecord(now, record.AScans))
+    if (!m_measurement.OnRecord(now, record.AScans, record.Heard))
         return false;
     if (m_measurement.GetPhase() == RateMeasurement::Phase::Confirming) {
         const double part = m_plan.NewerHardware                     ? 1

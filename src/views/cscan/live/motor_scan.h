@@ -29,6 +29,7 @@ struct MotorRecord {
     std::optional<MotorPlace> Motor = {}; ///< nothing without the motor's status
     int32_t EncoderInputs = 0;            ///< of two encoders
     bool EncoderConnected = false;        ///< a single one
+    bool Heard = true;                    ///< HearsInstrument
 };
 
 /// What a motor scan tells client, instrument and operator. These come while it handles an event;

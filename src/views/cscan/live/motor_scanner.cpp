@@ -219,7 +219,8 @@ void MotorScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* con
     MotorRecord heard{.AScans = int(scans.size()),
                       .Cut = record.cut,
                       .EncoderInputs = record.encoderInputMask,
-                      .EncoderConnected = record.encoderConnected != 0};
+                      .EncoderConnected = record.encoderConnected != 0,
+                      .Heard = HearsInstrument()};
     if (!record.cut) {
         m_unplugged = !record.encoderConnected;
         m_positioning.CountIsLost |= m_unplugged;
