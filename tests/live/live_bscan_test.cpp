@@ -594,6 +594,16 @@ TEST_P(LiveBScanHardware, GoesOnByEncoderWhenTheInstrumentWasSilent) {
             << millimetres;
 }
 
+TEST_P(LiveBScanScreen, TellsOfAStopInASilence) {
+    Open();
+    BeginScan();
+    MoveTo(60);
+    Order("still 60000");
+    ASSERT_TRUE(WaitUntil([] { return !HearsInstrument(); }, Patience));
+    Press(Key::F8);
+    EXPECT_EQ(Screen->findChild<ScanNotice*>()->text(), LangText(Text::StoppedInSilence));
+}
+
 TEST_P(LiveBScanScreen, EndsByTimeWhenTheInstrumentIsSilent) {
     Choices().WriteInt("TimeBased", 1);
     Choices().WriteFloat("TimeOut", 0);

@@ -101,6 +101,8 @@ void CLiveLineScreen::OnStartStop() {
         m_acquisition.Start(Now());
     }
     FollowState();
+    if (stops && !HearsInstrument()) // what is still on its way comes too late
+        m_notice.Say(LangText(Text::StoppedInSilence));
 }
 
 void CLiveLineScreen::StopScan() {
