@@ -181,19 +181,16 @@ void CPulrec::SetCurrentAScanFromArrays(std::span<const int16_t> first,
 
 void CPulrec::SetCurrentAScan(CAScan& scan) {
     CAScan& current = *m_currentAScan;
-    const int countBefore = APC;
     const bool hadSurface = !current.SurfaceMissing;
     const int samplesBefore = current.SampleCount();
     if (!Recorded)
         RecordedHardwareType = HardwareTypeOfAScans(); // a frozen one keeps that
-    if (countBefore != scan.SampleCount()) {
-        if (GetParamInt(Param::IEActive) == 1)
-            SplitIEAScan(scan);
-        else
-            APC = scan.SampleCount();
-    }
-    const bool canMerge = current.HasSamples() && current.SampleCount() == scan.SampleCount();
-    if (Freeze == FreezeMode::PeakHold && countBefore != 0 && canMerge) {
+    if (APC != scan.SampleCount())
+        SplitIEAScan(scan);
+    const bool canMerge =
+        APC != 0 && current.HasSamples() && current.SampleCount() == scan.SampleCount();
+    APC = scan.SampleCount();
+    if (Freeze == FreezeMode::PeakHold && canMerge) {
         ProcessAScan(scan);
         ProcessAScan(current);
         current.MergePeak(scan);
