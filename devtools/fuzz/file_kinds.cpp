@@ -47,8 +47,7 @@ ResultCode ReadIf(bool read) {
 /// What the set-up screen does with a channel that has got new settings.
 void Work(CPulrec& channel) {
     channel.Unfreeze();
-    channel.UpdateSampleCount();
-    const std::vector<int16_t> trace(size_t(std::max(channel.APC, 0)), 1000);
+    const std::vector<int16_t> trace(size_t(std::max(channel.ExpectedAScan().Shown, 0)), 1000);
     channel.SetCurrentAScanFromArrays(trace, trace);
     CPrinter report;
     WriteReport(channel, report, {});

@@ -158,7 +158,7 @@ void WriteChannelFiles(const QDir& folder) {
     save(plate, "spectrum");
 
     const auto channel = MakeChannelFor(CScanSampleOf(CScanSampleId::FloorMap));
-    const std::vector<int16_t> trace(size_t(channel->APC), 1000);
+    const std::vector<int16_t> trace(size_t(channel->ExpectedAScan().Shown), 1000);
     channel->SetCurrentAScanFromArrays(trace, trace);
     save(*channel, "curve");
     channel->EnterDgsMode();

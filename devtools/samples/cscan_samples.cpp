@@ -171,7 +171,6 @@ std::unique_ptr<CPulrec> MakeChannelFor(const CScanSample& sample) {
     };
     for (const auto& [param, value] : values)
         channel->SetParamValue(param, value);
-    channel->UpdateSampleCount();
     channel->UpdateGates(CPulrec::AllGates);
     if (NormalizesToDac(sample.Setup))
         RecordDacCurve(*channel, sample);

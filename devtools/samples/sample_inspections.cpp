@@ -32,7 +32,6 @@ void SetUp(CPulrec& channel, const SampleInspection& sample) {
     };
     for (const auto& [param, value] : values)
         channel.SetParamValue(param, value);
-    channel.UpdateSampleCount();
     channel.UpdateGates(CPulrec::AllGates);
 }
 

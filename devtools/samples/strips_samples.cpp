@@ -25,7 +25,6 @@ void SetUpProbe(CChannelSettingsEntry& entry, const SampleProbe& probe, const St
         SetUpOnWeld(channel, {.FileName = {}, .Imperial = sample.Imperial, .Weld = WeldOf(sample)});
         channel.SetParamValue(Param::DisplayDelay, 16.5); // from the lateral wave to the back wall
         channel.SetParamValue(Param::Range, float(18 / unit));
-        channel.UpdateSampleCount();
         entry.TofdBase = float(WeldOf(sample).Separation / unit);
     } else {
         channel.TofdView = sample.AllSamples;
@@ -45,7 +44,6 @@ void SetUpProbe(CChannelSettingsEntry& entry, const SampleProbe& probe, const St
         channel.SetParamValue(Param::HighFFT, 10);
         channel.SetParamValue(Param::LowFFT, 1);
         channel.ComputeFFTLength();
-        channel.UpdateSampleCount();
         channel.UpdateGates(CPulrec::AllGates);
     }
     entry.StripType = int(probe.Type);

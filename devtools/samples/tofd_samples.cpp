@@ -62,7 +62,6 @@ void SetUpOnWeld(CPulrec& channel, const TofdSample& sample) {
     channel.TofdView = true;
     for (const auto& [param, value] : values)
         channel.SetParamValue(param, value);
-    channel.UpdateSampleCount();
     channel.UpdateGates(CPulrec::AllGates);
 }
 
@@ -72,7 +71,7 @@ std::unique_ptr<TofdData> Record(const TofdSample& sample, CPulrec& channel) {
     auto scan = TofdData::CreateMap({.Imperial = sample.Imperial,
                                      .Separation = float(sample.Weld.Separation / unit),
                                      .Length = sample.Length,
-                                     .SampleCount = channel.APC,
+                                     .SampleCount = channel.ExpectedAScan().Shown,
                                      .AScanLogic = TraceLogic::Maximum},
                                     channel);
     if (!scan)
@@ -88,7 +87,8 @@ std::unique_ptr<TofdData> Record(const TofdSample& sample, CPulrec& channel) {
     const CWeldSpecimen weld(sample.Weld, 7);
     const auto shots = int(scan->GetAScanCount() * sample.Finished);
     for (int first = 0; first < shots; first += BatchSize) {
-        std::vector<CAScan> batch(size_t(std::min(BatchSize, shots - first)), CAScan(channel.APC));
+        std::vector<CAScan> batch(size_t(std::min(BatchSize, shots - first)),
+                                  CAScan(channel.ExpectedAScan().Shown));
         std::vector<PlacedAScan> placed(batch.size());
         ParallelFor(batch.size(), [&](size_t i) {
             const auto shot = size_t(first) + i;

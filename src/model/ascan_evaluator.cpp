@@ -37,7 +37,7 @@ CAScanEvaluator::CAScanEvaluator(const CPulrec& channel, double sampleScale)
     if (const float threshold = channel.Curves.DacThreshold; threshold != -1 && hasCurve) {
         m_curve.emplace(channel);
         m_overCurve = std::pow(10.0, threshold / 20.0);
-        m_thresholds.resize(size_t(std::max(channel.APC, 1)));
+        m_thresholds.resize(size_t(std::max(channel.ShownSamples(), 1)));
         DrawThresholds(0, m_thresholds);
         m_gateA.Settings.Curve = m_thresholds;
     }

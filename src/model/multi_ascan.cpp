@@ -65,7 +65,7 @@ void SettleView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     channel.EnableStandardLevel(false);
     channel.TemplateMode = channel.ReadoutsOn = false;
     channel.LeaveFreeze();
-    channel.CurrentAScan().Reset();
+    channel.CurrentAScan().Resize(0);
     KeepWindowInside(channel, wideChannel);
     view.Active = true;
     view.GainLevel = channel.GetParamFloat(Param::Gain);

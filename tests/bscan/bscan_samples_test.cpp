@@ -38,7 +38,7 @@ TEST(SampleInspections, ShowThePlateAsItIs) {
         EXPECT_LE(sample.Setup.Length * unit, sample.Plate.Length);
         EXPECT_EQ(scan->InspectionName.isEmpty(), sample.Setup.ScanTime != 0);
         const double rounding = 1e-4;
-        const double oneSample = sample.Range / (channel.APC - 1) + rounding,
+        const double oneSample = sample.Range / (channel.ShownSamples() - 1) + rounding,
                      column = scan->GetStep() * unit;
         int inclusionColumns = 0;
         for (int i = 0; i < scan->GetAScanCount(); ++i) {

@@ -25,7 +25,7 @@ TEST(DefectSearch, FindsWhatThePlateHas) {
 
         const CSpecimen plate(sample.Plate, 1);
         const double places[] = {50, 95, 180, 255};
-        const double oneSample = sample.Range / (scan->BaseSettings().APC - 1);
+        const double oneSample = sample.Range / (scan->BaseSettings().ShownSamples() - 1);
         ASSERT_EQ(scan->Defects.size(), std::size(places));
         for (const auto& [id, defect] : scan->Defects) {
             EXPECT_LT(defect.Start * unit, places[id - 1] - 2);

@@ -297,11 +297,11 @@ void ExpectRefusedOrSound(const QByteArray& bytes) {
             return;
         for (const Param param : {Param::Gain, Param::Range, Param::IEStart, Param::MatAtten})
             channel.StepParamUp(param);
-        channel.UpdateSampleCount();
         channel.SetCurrentAScan(channel.CurrentAScan());
         for (int kind = 0; kind < int(ReadoutKind::Aws); ++kind)
             channel.FormatReadout(channel.CurrentAScan(), ReadoutKind(kind));
-        EXPECT_GE(std::min({channel.SampleCount, channel.APC, channel.RequestedPoints}), 0);
+        const AScanLayout expected = channel.ExpectedAScan();
+        EXPECT_GE(std::min({expected.Samples, expected.Shown, expected.Requested}), 0);
         EXPECT_TRUE(HasFiniteCurves(channel));
         Recording again;
         EXPECT_TRUE(IsRead(Read(again, Record(channel))));

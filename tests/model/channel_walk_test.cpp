@@ -218,8 +218,10 @@ private:
                      << testing::PrintToString(state(fresh)) << ' ';
         }
         const auto record = [](CPulrec& channel) {
-            channel.CurrentAScan().Reset();
-            channel.APC = channel.Spectrum.FFTAPC = 0;
+            channel.CurrentAScan().Resize(0);
+            channel.Spectrum.FFTAPC = 0;
+            channel.Spectrum.FFT.clear();
+            channel.FftMarkers = {};
             FileWriter file;
             channel.WriteRecord(file, {.IncludeDgs = true});
             return file.Bytes();

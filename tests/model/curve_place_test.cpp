@@ -83,7 +83,6 @@ protected:
         channel->ChangeParamValue(IEActive, story.Gate.has_value());
         if (story.Gate)
             channel->TrackInterfaceEcho(*story.Gate);
-        channel->UpdateSampleCount();
         while (channel->GetDacMode() != DacMode::Recording)
             channel->StepParamUp(DACMode);
         RecordPoint(story.FirstPoint, 0.8);

@@ -34,7 +34,7 @@ protected:
         channel.OnInstrumentIEFlags(); // the answer to a change of the range
         const bool withInterface = channel.GetParamInt(IEActive) != 0;
         const double start = channel.GetParamFloat(withInterface ? IEStart : DisplayDelay);
-        const double duration = channel.SampleCount / double(SamplesPerMicrosecond);
+        const double duration = channel.ExpectedAScan().Samples / double(SamplesPerMicrosecond);
         std::vector<SyntheticEcho> echoes;
         const auto add = [&](double time, double height) {
             if (time >= start && time <= start + duration)
@@ -44,7 +44,8 @@ protected:
             add(surface, 0.9);
         for (const Reflector& reflector : piece)
             add(surface + channel.GetDisplayWindow().TimeOfPath(reflector.Path), reflector.Height);
-        const std::vector<int16_t> trace = SyntheticTrace(channel.RequestedPoints, echoes, 30);
+        const std::vector<int16_t> trace =
+            SyntheticTrace(channel.ExpectedAScan().Requested, echoes, 30);
         channel.SetCurrentAScanFromArrays(trace, trace);
     }
     void GateOver(double path) {

@@ -45,10 +45,10 @@ TEST(SampleCounts, FollowRangeDisplayAndInterfaceGate) {
         Set(channel, {{USVelocity, 3255}, {Range, c.range}, {Display, c.display}});
         Set(channel, {{IEActive, c.ieActive}});
         SetIEGate(channel, c.ieStart, c.ieEnd);
-        channel.UpdateSampleCount();
-        EXPECT_EQ(channel.SampleCount, c.samples);
-        EXPECT_EQ(channel.APC, c.shown);
-        EXPECT_EQ(channel.RequestedPoints, c.requested);
+        const AScanLayout expected = channel.ExpectedAScan();
+        EXPECT_EQ(expected.Samples, c.samples);
+        EXPECT_EQ(expected.Shown, c.shown);
+        EXPECT_EQ(expected.Requested, c.requested);
     }
 }
 
@@ -60,7 +60,6 @@ protected:
         channel.At(DACPoints).SetMax(40);
         Set(channel, {{DACPoints, 2}});
         const float gain = channel.GetParamFloat(Gain);
-        channel.APC = 400;
         channel.Curves.DacPoints[0][0] = {.Time = 10, .SampleLevel = Level(0.8F, gain)};
         channel.Curves.DacPoints[0][1] = {.Time = 20, .SampleLevel = Level(0.4F, gain)};
         channel.UpdateGates(CPulrec::AllGates);

@@ -34,6 +34,12 @@ protected:
         for (const auto& [param, value] : values)
             channel.SetParamValue(param, value);
     }
+    /// With the interface gate. It lasts 50 microseconds and so does the range: 400 samples each.
+    void LookForSurface(int threshold) {
+        Set({{Range, 75}, {IEActive, 1}, {IEStart, 3}, {IEEnd, 53}});
+        Set({{IEThreshold, float(threshold)}});
+        channel.UpdateGates(CPulrec::AllGates);
+    }
     /// In percent.
     static float Height(const CAScan& scan, double position) {
         return scan.Display()[size_t(std::lround(position * (scan.SampleCount() - 1)))] / 5.11F;
@@ -96,11 +102,7 @@ TEST_F(Measurement, ManyAreEvaluatedLikeOne) {
 }
 
 TEST_F(Measurement, InterfaceEchoIsCutOffWithThePartBeforeIt) {
-    Set({{IEActive, 1}, {IEStart, 3}, {IEThreshold, 50}});
-    channel.UpdateGates(CPulrec::AllGates);
-    channel.APC = 400;
-    channel.RequestedPoints = 800;
-    channel.SampleCount = 8000; // 0.125 microseconds for each of them
+    LookForSurface(50);
     struct Case {
         const char* name;
         int echo, offset; ///< of the interface; of a gate view, in samples
@@ -112,7 +114,7 @@ TEST_F(Measurement, InterfaceEchoIsCutOffWithThePartBeforeIt) {
         {"behind the interface part", 600, 0, 0, 0},
         {"with a gate view", 100, 50, 148, 148},
         {"where only the view looks", 390, 200, 200, 200},
-        {"so late that the trace ends early", -1, 450, 450, 450},
+        {"with a view that is almost all", -1, 380, 380, 380},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
@@ -122,6 +124,7 @@ TEST_F(Measurement, InterfaceEchoIsCutOffWithThePartBeforeIt) {
         CAScan scan = AScanWith(echoes, 800);
         channel.GateView.GateAView = c.offset > 0;
         channel.GateView.GVIEOffset = float(c.offset) * 0.125F;
+        Set({{IEEnd, 53 - channel.GateView.GVIEOffset}});
         ASSERT_TRUE(channel.SplitIEAScan(scan));
         ASSERT_EQ(scan.SampleCount(), 400);
         EXPECT_FLOAT_EQ(scan.IETime, 3 + float(c.found) * 0.125F);
@@ -129,15 +132,12 @@ TEST_F(Measurement, InterfaceEchoIsCutOffWithThePartBeforeIt) {
         if (700 - c.start < 400) {
             EXPECT_NEAR(scan.Display()[size_t(700 - c.start)], 0.6 * 511, 3);
         }
-        if (c.start > 400) {
-            EXPECT_THAT(scan.Display().last(size_t(c.start - 400)), testing::Each(0));
-        }
         EXPECT_FALSE(channel.SplitIEAScan(scan)) << "done already";
     }
 }
 
 TEST_F(Measurement, InterfaceEchoIsFoundAboveTheNoiseInEachDisplay) {
-    Set({{IEActive, 1}, {IEStart, 3}, {IEThreshold, 20}});
+    LookForSurface(20);
     std::vector<SyntheticEcho> echoes = {{200 / 799.0, 0.9}};
     for (int noise = 10; noise < 180; noise += 10)
         echoes.push_back({noise / 799.0, 0.04});
@@ -145,9 +145,6 @@ TEST_F(Measurement, InterfaceEchoIsFoundAboveTheNoiseInEachDisplay) {
         SCOPED_TRACE(int(display));
         channel.ChangeParamValue(Display, ValueOf(display));
         channel.UpdateGates(CPulrec::AllGates);
-        channel.APC = 400;
-        channel.RequestedPoints = 800;
-        channel.SampleCount = 8000; // 0.125 microseconds for each of them
         CAScan scan = AScanWith(echoes, 800);
         ASSERT_TRUE(channel.SplitIEAScan(scan));
         EXPECT_NEAR(scan.IETime, 3 + 198 * 0.125, 0.3);
@@ -201,12 +198,10 @@ TEST_F(Measurement, AViewedGateCountsFromThePeakOfTheSurface) {
     for (const bool viewed : {false, true}) {
         SCOPED_TRACE(viewed);
         Set({{aStart, viewed ? 30.0F : 40}, {aWidth, viewed ? 75.0F : 30}});
+        Set({{IEEnd, viewed ? 33.0F : 53}});
         channel.GateView.GateAView = viewed; // 20 microseconds behind the surface
         channel.Settle();
         channel.UpdateGates(CPulrec::AllGates);
-        channel.APC = 400;
-        channel.RequestedPoints = 800;
-        channel.SampleCount = 8000; // 0.125 microseconds for each of them
         CAScan scan = AScanWith({{100 / 799.0, 0.9}, {400 / 799.0, 0.6}}, 800);
         ASSERT_TRUE(channel.SplitIEAScan(scan));
         channel.SetCurrentAScan(scan);
@@ -267,11 +262,8 @@ TEST_F(Measurement, RecordedTracesWithoutASurfaceBeginWithNoise) {
 }
 
 TEST_F(Measurement, InterfaceEchoIsWhereItIsWhateverRaisesTheRange) {
-    Set({{IEActive, 1}, {IEStart, 3}, {IEThreshold, 50}, {Gain, float(Gain0)}});
-    channel.UpdateGates(CPulrec::AllGates);
-    channel.APC = 400;
-    channel.RequestedPoints = 800;
-    channel.SampleCount = 8000;
+    LookForSurface(50);
+    Set({{Gain, float(Gain0)}});
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"nothing", [] {}},
         {"gate A's gain",

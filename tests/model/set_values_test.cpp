@@ -191,10 +191,8 @@ TEST_F(SetValues, TheSpectrumOfAFileHasTrueFrequenciesInAnyKindOfScan) {
         EXPECT_EQ(Value(HighFFT), maker.GetParamFloat(HighFFT));
 
         channel.Unfreeze();
-        const int samples = channel.SampleCount;
         ShowTone(channel, c.OpenedWithAll || !c.HasGate ? 675 : 400);
         ExpectTone(channel, "live again");
-        EXPECT_EQ(channel.SampleCount, samples) << "with those in which the surface is looked for";
         info.IEAvailable = true;
     }
 }
@@ -867,8 +865,7 @@ TEST_F(SetValues, AFrozenAScanIsFormedAsItWasSeenWhateverIsPreferredLater) {
 }
 
 TEST_F(SetValues, AFileThatWasSavedWithoutAnAScanHasNone) {
-    channel.UpdateSampleCount();
-    ASSERT_GT(channel.APC, 0);
+    ASSERT_GT(channel.ShownSamples(), 0);
     Save();
     ShowEchoes(channel, {{0.4, 0.8}}, double(Value(Gain)));
     ASSERT_EQ(channel.LoadSettingsFile(File()), ResultCode::Ok);

@@ -191,8 +191,8 @@ TEST_F(ChannelReports, SettingsAreTheSameUntilOneOfThoseThatCountDiffers) {
 TEST_F(ChannelReports, AnAScanFromBeforeTheChangeOfTheInterfaceGateIsFoundOut) {
     const InstrumentInfo before = CurrentInstrument();
     m_channel.At(Param::IEActive).ForceValue(1);
-    m_channel.UpdateSampleCount();
-    const CAScan current(m_channel.RequestedPoints), old(m_channel.RequestedPoints - 1);
+    const int expected = m_channel.ExpectedAScan().Requested;
+    const CAScan current(expected), old(expected - 1);
     for (const int generation : {0, 1, 2}) {
         CurrentInstrument().HardwareGeneration = generation;
         EXPECT_EQ(m_channel.HasIeSampleMismatch(old), generation == 2);

@@ -64,7 +64,6 @@ public:
                       {Param::bWidth, 20},
                       {Param::bThreshold, 5},
                       DisplayMode::FullWave});
-        channel.UpdateSampleCount();
         channel.UpdateGates(CPulrec::AllGates);
         SetCurve(channel, c);
         if (c.GainOfA)

@@ -68,7 +68,6 @@ struct StripsDesk {
         channel.UpdateFftLimits();
         channel.ChangeParamValue(Param::HighFFT, 10);
         channel.ChangeParamValue(Param::LowFFT, 1);
-        channel.UpdateSampleCount();
     }
 
     /// With the rate of an earlier visit, unless it has to measure.

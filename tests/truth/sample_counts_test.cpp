@@ -20,6 +20,13 @@ void PrintTo(const SampleCount& count, std::ostream* out) {
          << count.More;
 }
 
+void TurnOnGate(CPulrec& channel, float start, float end) {
+    channel.SetIEGateTimes(start, end);
+    channel.ChangeParamValue(Param::IEActive, 1);
+    ASSERT_EQ(channel.GetParamFloat(Param::IEStart), start);
+    ASSERT_EQ(channel.GetParamFloat(Param::IEEnd), end);
+}
+
 class OtherSampleCount : public testing::TestWithParam<SampleCount> {
 protected:
     static constexpr float ShortRange = 14; // mm
@@ -27,19 +34,13 @@ protected:
     static LiveCase Live() { return {.Generation = GetParam().Generation}; }
 
     template <class Desk>
-    static void SetUp(Desk& desk, CPulrec& channel, float range = ShortRange) {
+    static void SetUp(Desk& desk, CPulrec& channel) {
         desk.Order(QString("habit samples %1").arg(GetParam().More));
-        channel.ChangeParamValue(Param::Range, range);
+        channel.ChangeParamValue(Param::Range, ShortRange);
         if (!GetParam().BehindWater)
             return;
         desk.Order("water 10");
         TurnOnGate(channel, 11.5F, 15.5F);
-    }
-    static void TurnOnGate(CPulrec& channel, float start, float end) {
-        channel.SetIEGateTimes(start, end);
-        channel.ChangeParamValue(Param::IEActive, 1);
-        ASSERT_EQ(channel.GetParamFloat(Param::IEStart), start);
-        ASSERT_EQ(channel.GetParamFloat(Param::IEEnd), end);
     }
     static void ExpectPatch(const CScanData& scan, int rows, int columns) {
         const CSpecimen plate(PlatePatch(), 0);
@@ -87,16 +88,21 @@ TEST_P(OtherSampleCount, InABScan) {
                 << place;
 }
 
-TEST_P(OtherSampleCount, InATofdScan) {
-    TofdDesk desk(Live());
-    desk.Order(QString("habit samples %1").arg(GetParam().More));
-    CPulrec& channel = GetActivePulrec();
-    channel.ChangeParamValue(Param::Range, 45);
-    if (GetParam().BehindWater) {
-        desk.Order("water 2");
+struct ShortTofdDesk : TofdDesk {
+    explicit ShortTofdDesk(const SampleCount& count) : TofdDesk({.Generation = count.Generation}) {
+        Order(QString("habit samples %1").arg(count.More));
+        CPulrec& channel = GetActivePulrec();
+        channel.ChangeParamValue(Param::Range, 45);
+        if (!count.BehindWater)
+            return;
+        Order("water 2");
         channel.ChangeParamValue(Param::IEThreshold, 30);
         TurnOnGate(channel, 17, 24); // over the lateral wave
     }
+};
+
+TEST_P(OtherSampleCount, InATofdScan) {
+    ShortTofdDesk desk(GetParam());
     desk.Open();
     desk.BeginScan();
     desk.MoveTo(28);
@@ -106,6 +112,15 @@ TEST_P(OtherSampleCount, InATofdScan) {
     for (const TofdData* scan : {&desk.Shown(), static_cast<const TofdData*>(saved.get())})
         for (float place = 1; place < 27; ++place)
             EXPECT_TRUE(scan->IsFilled(scan->PositionToColumn(place))) << place;
+}
+
+TEST_P(OtherSampleCount, TheRateOfATofdScanIsMeasuredOnce) {
+    ShortTofdDesk desk(GetParam());
+    for (const auto state : {TofdDesk::State::Measuring, TofdDesk::State::Idle}) {
+        desk.Open(true);
+        EXPECT_EQ(desk.Screen->GetState(), state);
+        ASSERT_TRUE(desk.Reaches(TofdDesk::State::Idle));
+    }
 }
 
 TEST_P(OtherSampleCount, InStrips) {

@@ -78,8 +78,7 @@ bool ShowsAScanOfFile(const CPulrec& channel) {
 }
 
 int SamplesInRange(const CPulrec& channel) {
-    const CAScan& scan = channel.CurrentAScan();
-    const int shown = scan.HasSamples() ? scan.SampleCount() : channel.APC;
+    const int shown = channel.ShownSamples();
     const CPulrecParam& range = channel.At(Param::Range);
     return range.IsPeek() ? RoundToInt(double(shown * range.WithoutPeek() / range.GetValue()))
                           : shown;

@@ -42,9 +42,6 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     Freeze = other.Freeze;
     NextFreeze = other.NextFreeze;
     FreezeLocked = other.FreezeLocked;
-    APC = other.APC;
-    RequestedPoints = other.RequestedPoints;
-    SampleCount = other.SampleCount;
     TofdView = other.TofdView;
     ExtraTOFAccuracy = other.ExtraTOFAccuracy;
     PrfEnabled = other.PrfEnabled;

@@ -9,6 +9,7 @@
 #include "model/channel/pulrec_state.h"
 #include "model/instrument.h"
 #include "model/length_unit.h"
+#include "signal/geometry.h"
 #include "signal/spectrum.h"
 #include "signal/trace_logic.h"
 
@@ -321,9 +322,11 @@ public:
     /// The instrument took over the gate views that were requested.
     void OnInstrumentIEFlags();
     int GetIESampleCount() const;
-    /// The points that a display gets of its samples, however many there are.
+    /// An A-scan as the instrument should send it with these settings.
+    AScanLayout ExpectedAScan() const;
+    /// Those of its A-scan, which tells it itself, behind the interface part. The expected ones as
+    /// long as there was none.
     int ShownSamples() const;
-    void UpdateSampleCount();
     /// At this time, or 0 when none was found. While the gate is on, the delays are the echo's.
     void TrackInterfaceEcho(float time);
 
@@ -376,9 +379,6 @@ public:
     FreezeMode Freeze = FreezeMode::Live;
     FreezeMode NextFreeze = FreezeMode::Frozen; ///< where the freeze key leads
     bool FreezeLocked = false;
-    int APC = 0;                              ///< shown samples of the main range
-    int RequestedPoints = 0;                  ///< APC and the interface part
-    int SampleCount = 0;                      ///< samples of the range at the instrument's rate
     bool TofdView = false;                    ///< 1600 shown samples instead of 400
     int16_t AScanLogic = TraceLogic::Minimum; ///< a recording has its own, a live channel today's
     int16_t RecordedAScanLogic = -1;          ///< of the file; saving keeps it

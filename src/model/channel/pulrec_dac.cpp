@@ -23,7 +23,8 @@ bool IsRecordingPoints(const CPulrec& channel) {
 class PointHeight {
 public:
     explicit PointHeight(const CPulrec& channel)
-        : m_channel(channel), m_window(channel.GetDisplayWindow()), m_count(channel.APC) {
+        : m_channel(channel), m_window(channel.GetDisplayWindow()),
+          m_count(channel.ShownSamples()) {
         const CurveState& curves = channel.Curves;
         m_settings.Gain = channel.GetParamFloat(Param::Gain);
         if (curves.DACLock)
@@ -128,7 +129,7 @@ void CPulrec::AddDacPointAtPeak() {
     const int count = GetParamInt(Param::DACPoints);
     const CAScan& scan = *m_currentAScan;
     const float echo = scan.GateA.PeakPos;
-    const int index = SampleAtPlace(double(echo), APC);
+    const int index = SampleAtPlace(double(echo), scan.SampleCount());
     const bool found = echo >= 0 && index >= 0 && index < int(scan.GetSamples().size());
     if (found && count >= 0 && count < MaxDacPoints) {
         if (count == 0) { // else nobody knows how far away the surface is now

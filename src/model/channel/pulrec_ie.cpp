@@ -1,4 +1,3 @@
-#include "foundation/logger.h"
 #include "foundation/round.h"
 #include "model/channel/channel_fields.h"
 #include "model/echo_path.h"
@@ -108,7 +107,6 @@ void CPulrec::OnInstrumentIEFlags() {
     Settle();
     UpdateGates(AllGates);
     RebuildDacTable();
-    UpdateSampleCount();
     Send(OwnerWindow(), {MessageId::IeFlagsTaken});
 }
 
@@ -121,31 +119,21 @@ int CPulrec::GetIESampleCount() const {
     return std::max(RoundToInt(length * SamplesPerMicrosecond), 0);
 }
 
-int CPulrec::ShownSamples() const {
+AScanLayout CPulrec::ExpectedAScan() const {
+    const int samples = GetDisplayWindow().SampleCount();
     const int most = GetParamInt(Param::TofdMode) == 1 ? ShownTofdPoints : ShownPoints;
-    return std::min(GetDisplayWindow().SampleCount(), most);
+    if (!Recorded && GetParamInt(Param::IEActive) == 1)
+        return LayOutAScan(samples, GetIESampleCount(), most);
+    // The spectrum uses every sample.
+    const int shown = GetDisplayMode() == DisplayMode::Spectrum
+                          ? std::min(samples & ~1, AScanLayout::MaxPoints)
+                          : std::min(samples, most);
+    return {.Samples = samples, .Shown = shown, .Requested = shown};
 }
 
-void CPulrec::UpdateSampleCount() {
-    if (Recorded)
-        return;
-    const int samples = GetDisplayWindow().SampleCount();
-    const bool tofd = GetParamInt(Param::TofdMode) == 1;
-    const int shown = tofd ? ShownTofdPoints : ShownPoints;
-    if (GetParamInt(Param::IEActive) == 1) {
-        const AScanLayout layout = LayOutAScan(samples, GetIESampleCount(), shown);
-        if (layout.Shortened && layout.Shown != APC)
-            Logger().Warning("IE Gate too long");
-        SampleCount = layout.Samples;
-        APC = layout.Shown;
-        RequestedPoints = layout.Requested;
-        return;
-    }
-    SampleCount = samples;
-    // The spectrum uses every sample.
-    APC = GetDisplayMode() == DisplayMode::Spectrum ? std::min(samples & ~1, AScanLayout::MaxPoints)
-                                                    : std::min(samples, shown);
-    RequestedPoints = APC;
+int CPulrec::ShownSamples() const {
+    const int own = m_currentAScan->SampleCount();
+    return own > 0 ? own : ExpectedAScan().Shown;
 }
 
 // --- Tracking

@@ -1,3 +1,4 @@
+#include "foundation/logger.h"
 #include "foundation/parallel.h"
 #include "foundation/round.h"
 #include "model/ascan_evaluator.h"
@@ -112,8 +113,9 @@ static std::vector<int16_t> CutOut(std::span<const int16_t> trace, size_t start,
 }
 
 bool CPulrec::SplitIEAScan(CAScan& scan) const {
-    if (GetParamInt(Param::IEActive) != 1 || scan.SampleCount() != RequestedPoints ||
-        !scan.HasSamples())
+    const AScanLayout layout = ExpectedAScan();
+    if (Recorded || GetParamInt(Param::IEActive) != 1 || !scan.HasSamples() ||
+        scan.SampleCount() != layout.Requested)
         return false;
     // The search for the interface echo comes first, the range after it. What the range and its
     // gates correct must not raise the echo.
@@ -132,10 +134,12 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
     const float threshold =
         float(bipolar ? RfOrdinateOf(IEGate.Threshold) : OrdinateOf(IEGate.Threshold));
     const bool downwards = bipolar && threshold <= MiddleOrdinate;
-    const float perSample = float(SampleCount) / float(RequestedPoints) * 0.0125F; // microseconds
+    const float perSample =
+        float(layout.Samples) / float(layout.Requested) * 0.0125F; // microseconds
     // A gate view makes this part longer than the gate. What comes there is no surface.
     const int behind = GateView.ShowsGate() ? RoundToInt(GateView.GVIEOffset / perSample) : 0;
-    const auto search = scan.Display().first(size_t(std::max(RequestedPoints - APC - behind, 0)));
+    const auto search =
+        scan.Display().first(size_t(std::max(layout.Requested - layout.Shown - behind, 0)));
     const auto echo = std::ranges::find_if(
         search, [&](float y) { return downwards ? y < threshold : y > threshold; });
     int start = echo == search.end() ? 0 : int(echo - search.begin());
@@ -152,9 +156,9 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
             surface->Peak -= float(start) * perSample - time;
     }
 
-    const auto first = CutOut(scan.GetSamples(), size_t(start), size_t(APC));
-    const auto second = CutOut(scan.GetSamples2(), size_t(start), size_t(APC));
-    scan.Resize(APC);
+    const auto first = CutOut(scan.GetSamples(), size_t(start), size_t(layout.Shown));
+    const auto second = CutOut(scan.GetSamples2(), size_t(start), size_t(layout.Shown));
+    scan.Resize(layout.Shown);
     scan.SetData(first, second);
     scan.SetProcParams(params);
     scan.IETime = GetParamFloat(Param::IEStart) + time;
@@ -185,11 +189,8 @@ void CPulrec::SetCurrentAScan(CAScan& scan) {
     const int samplesBefore = current.SampleCount();
     if (!Recorded)
         RecordedHardwareType = HardwareTypeOfAScans(); // a frozen one keeps that
-    if (APC != scan.SampleCount())
-        SplitIEAScan(scan);
-    const bool canMerge =
-        APC != 0 && current.HasSamples() && current.SampleCount() == scan.SampleCount();
-    APC = scan.SampleCount();
+    SplitIEAScan(scan);
+    const bool canMerge = current.HasSamples() && samplesBefore == scan.SampleCount();
     if (Freeze == FreezeMode::PeakHold && canMerge) {
         ProcessAScan(scan);
         ProcessAScan(current);
@@ -231,7 +232,7 @@ void CPulrec::ShowRawTrace() {
     const bool spectrum = display == DisplayMode::Spectrum;
     const bool logarithmic = !spectrum && display != DisplayMode::Logarithmic && LogSignalEnabled;
     if (spectrum)
-        Spectrum.FFTAPC = APC;
+        Spectrum.FFTAPC = m_currentAScan->SampleCount();
     if (TraceImage && (logarithmic || (spectrum && Freeze == FreezeMode::Frozen)))
         TraceImage->DrawTrace(m_currentAScan->GetSamples(), m_currentAScan->GetSamples2(),
                               SampleScale(), GetParamFloat(Param::Gain), GetParamInt(Param::Reject),
@@ -255,9 +256,9 @@ void CPulrec::ApplyParamChanges() {
     using enum Param;
     const bool reprocess = IsAnyParamChanged({Display, Gain, Reject, DACMode, AGain, BGain, aStart,
                                               aSwitch, aWidth, bStart, bSwitch, bWidth});
-    if (!Live &&
-        IsAnyParamChanged({USVelocity, Range, TofdMode, IEEnd, IEStart, IEActive, Display}))
-        UpdateSampleCount();
+    if (IsAnyParamChanged({USVelocity, Range, TofdMode, IEEnd, IEStart, IEActive}) &&
+        ExpectedAScan().Shortened)
+        Logger().Warning("IE Gate too long");
     if (reprocess && m_currentAScan->HasSamples()) {
         m_currentAScan->Invalidate();
         EvaluateGates(*m_currentAScan);

@@ -116,16 +116,13 @@ void ReadAScan(FileReader& file, int version, CPulrec& channel) {
         return version < 10 ? file.Read<int16_t>() : file.Read<int32_t>();
     };
     CAScan& scan = channel.CurrentAScan();
-    scan.Reset(); // what it holds is of another set-up
+    scan.Resize(0); // what it holds is of another set-up
     channel.Spectrum.FFTAPC = readCount();
-    channel.APC = readCount();
-    if (channel.APC <= 0) {
-        channel.APC = 0;
+    const int count = readCount();
+    if (count <= 0)
         return;
-    }
     ReadSpectrum(file, version, channel.Spectrum);
     // The traces may be left out: the count has to be believable all the same.
-    const int count = channel.APC;
     if (count > MaxStoredSamples)
         throw FormatSizeManagerException("More samples than an A-scan has");
     bool hasFirst = false, hasSecond = false, hasFirstTimes = false, hasSecondTimes = false;

@@ -173,8 +173,8 @@ void LoadAScan(const CRegistry& key, CPulrec& channel) {
     key.ReadInt(QStringLiteral("FFTAPC"), spectrumSource);
     key.ReadInt(QStringLiteral("APC"), count);
     channel.Spectrum.FFTAPC = std::max(spectrumSource, 0);
-    channel.APC = count < 0 || count > MaxStoredSamples ? 0 : count;
-    if (channel.APC == 0)
+    channel.CurrentAScan().Resize(count > MaxStoredSamples ? 0 : count);
+    if (channel.CurrentAScan().SampleCount() == 0)
         return;
 
     const int16_t filler = !IsRectified(channel.GetDisplayMode()) ? MiddleOrdinate : 0;
@@ -183,7 +183,6 @@ void LoadAScan(const CRegistry& key, CPulrec& channel) {
     const auto second = ReadArray<int16_t>(key, "AScanNeg", count).value_or(noTrace);
     const auto firstTimes = ReadArray<int32_t>(key, "TimeAScanPos", count);
     const auto secondTimes = ReadArray<int32_t>(key, "TimeAScanNeg", count);
-    channel.CurrentAScan().Resize(count);
     if (firstTimes && secondTimes)
         channel.CurrentAScan().SetData(first, second, *firstTimes, *secondTimes);
     else

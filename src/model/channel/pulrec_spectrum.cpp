@@ -53,11 +53,7 @@ bool CPulrec::FFTControlEnabled() const {
 /// highest frequency that is left in them.
 static std::optional<float> TopOfThinnedSamples(const CPulrec& channel) {
     const int all = channel.GetDisplayWindow().SampleCount();
-    // The A-scan tells itself how many it has: it may come from another kind of scan.
-    const CAScan& scan = channel.CurrentAScan();
-    const int shown = channel.Recorded && channel.APC > 0 ? channel.APC
-                      : scan.HasSamples()                 ? scan.SampleCount()
-                                                          : channel.ShownSamples();
+    const int shown = channel.ShownSamples();
     if (!channel.FollowsInterfaceEcho() || shown >= all)
         return std::nullopt;
     return 20 * float(shown) / float(all);
@@ -70,8 +66,6 @@ float CPulrec::GetTopFrequency() const {
 }
 
 void CPulrec::UpdateFftLimits() {
-    if (Recorded || !FollowsInterfaceEcho()) // else with those in which the echo is looked for
-        SampleCount = GetDisplayWindow().SampleCount();
     const float top = GetTopFrequency();
     CPulrecParam &low = At(Param::LowFFT), &high = At(Param::HighFFT);
     // A band that the samples no longer reach gives way to the whole spectrum, until they do.

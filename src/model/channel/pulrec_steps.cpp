@@ -313,9 +313,10 @@ bool CPulrec::CanUseAws() const {
 bool CPulrec::IsSpectrumAvailable() const {
     constexpr int longestTrace = 8000;
     const bool hasOldTrace = Freeze == FreezeMode::Frozen || Recorded;
-    if (GetDisplayMode() != DisplayMode::Spectrum && hasOldTrace && Spectrum.FFTAPC != APC)
+    if (GetDisplayMode() != DisplayMode::Spectrum && hasOldTrace &&
+        Spectrum.FFTAPC != m_currentAScan->SampleCount())
         return false;
     const DacMode dacMode = GetDacMode();
-    return SampleCount <= longestTrace && !HasGateGain(BitGateA) && !HasGateGain(BitGateB) &&
-           dacMode != DacMode::Curve && dacMode != DacMode::Tcg;
+    return ExpectedAScan().Samples <= longestTrace && !HasGateGain(BitGateA) &&
+           !HasGateGain(BitGateB) && dacMode != DacMode::Curve && dacMode != DacMode::Tcg;
 }

@@ -6,8 +6,10 @@ void WriteSettings(FileWriter& file, const CPulrec& settings) {
     CPulrec bare;
     bare.CopyFrom(settings);
     bare.LeaveFreeze();
-    bare.CurrentAScan().Reset();
-    bare.APC = bare.Spectrum.FFTAPC = 0;
+    bare.CurrentAScan().Resize(0);
+    bare.Spectrum.FFTAPC = 0;
+    bare.Spectrum.FFT.clear();
+    bare.FftMarkers = {};
     for (int i = 0; i < ParamCount; ++i) {
         bare.At(Param(i)).Enable(true);
         bare.At(Param(i)).SetStepIndex(0);

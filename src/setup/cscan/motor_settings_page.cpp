@@ -365,7 +365,7 @@ bool CDLG_MotorXYSettings::CheckMemory() {
     const auto cells = [&](int id) { return std::ceil(ValueOf(id) / index - 1e-6); };
     const int samples = RoundToInt(
         double(m_channel.GetParamFloat(Param::aWidth) / m_channel.GetParamFloat(Param::Range)) *
-        m_channel.APC);
+        m_channel.ShownSamples());
     // Only a trial: the scan will reserve its share itself.
     if (ScanMemory().Reserve({cells(RegionWidth) * cells(RegionLength), double(samples)}))
         return true;

@@ -140,7 +140,7 @@ void CCTL_MGPRAScan::ShowAScans() {
 
 void CCTL_MGPRAScan::ForgetAScans() {
     for (const auto& pane : m_panes)
-        pane->Channel().CurrentAScan().Reset();
+        pane->Channel().CurrentAScan().Resize(0);
     ShowAScans();
 }
 

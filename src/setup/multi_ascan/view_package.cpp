@@ -125,7 +125,7 @@ QByteArray RecordOfWide(const CPulrec& wideChannel) {
 
 void TakeRecord(CPulrec& channel, const QByteArray& record) {
     FileReader file(record);
-    channel.CurrentAScan().Reset(); // the record may have none
+    channel.CurrentAScan().Resize(0); // the record may have none
     channel.ReadRecord(file, {});
     channel.SetTemplateMode(false);
     channel.SetFreezeMode(FreezeMode::Frozen);

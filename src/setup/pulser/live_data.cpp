@@ -25,7 +25,7 @@ void LiveData::Start(unsigned conditions) {
     RequestSetUpRate();
     SendWholeChannel(m_channel);
     if (m_channel.Freeze != FreezeMode::Frozen) { // what it holds is of another time
-        m_channel.CurrentAScan().Reset();
+        m_channel.CurrentAScan().Resize(0);
         m_channel.CurrentAScan().Invalidate();
     }
     if (conditions & Needs::ProbeSignal)
@@ -36,7 +36,7 @@ void LiveData::Start(unsigned conditions) {
 void LiveData::ForgetAScan() {
     if (m_channel.Freeze != FreezeMode::Live)
         return;
-    m_channel.CurrentAScan().Reset();
+    m_channel.CurrentAScan().Resize(0);
     m_channel.CurrentAScan().Invalidate();
     if (IAlarmOutput* output = m_channel.Alerter)
         output->SetState(false, false);
@@ -58,10 +58,6 @@ bool LiveData::Take(const CLinkDataRecord& record) {
         m_channel.TrackInterfaceEcho(item.interfaceEcho);
     if (m_channel.Freeze == FreezeMode::Frozen)
         return true;
-    // These counts tell the A-scans of earlier settings from those of now, and where the range
-    // begins in them. An instrument need confirm nothing but a gate view.
-    if (m_channel.GetParamInt(Param::IEActive) == 1)
-        m_channel.UpdateSampleCount();
 
     m_batch.clear();
     for (const ObjectPool::Handle& scan : item.scans)
@@ -78,7 +74,7 @@ bool LiveData::Take(const CLinkDataRecord& record) {
         return false;
     }
     if (m_channel.Freeze == FreezeMode::PeakHold && !wasSettled)
-        m_channel.CurrentAScan().Reset(); // or an echo of another window would be held
+        m_channel.CurrentAScan().Resize(0); // or an echo of another window would be held
     m_channel.SetCurrentAScan(m_envelope);
     const GateAlarms now = CurrentAlarms();
     m_alarms = {m_alarms[0] || now[0], m_alarms[1] || now[1]};

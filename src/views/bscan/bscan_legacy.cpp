@@ -83,7 +83,7 @@ ResultCode ReadLegacyInspection(FileReader& file, int version, BScanData& data) 
     file.Read(data.StartDelay);
     SkipChannelValues(file);
 
-    if (data.OwnSettings().APC != TraceSamples)
+    if (data.OwnSettings().ShownSamples() != TraceSamples)
         return ResultCode::Damaged;
     if (!data.Imperial && data.Scale.TickStep == 25)
         data.Scale.TickStep = 50;

@@ -30,7 +30,7 @@ CScanGrid GridOrThrow(const CXYEncoderSettings& setup, const CPulrec& channel, i
 
 CScanData::CScanData(const CXYEncoderSettings& setup, const CPulrec& channel,
                      const CColorRepresentation& colors)
-    : CScanData(setup, OwnCopy(channel), channel.APC, 0) {
+    : CScanData(setup, OwnCopy(channel), channel.ShownSamples(), 0) {
     Colors = colors;
     Date = DateTimeText(QDateTime::currentDateTime());
     ClearVolume();

@@ -102,9 +102,9 @@ CScanHead ReadHead(FileReader& file, CScanKind kind) {
 }
 
 std::unique_ptr<CScanData> MakeScan(CScanHead head, const PackedRecords& packed) {
-    if (packed.Count) // whatever the channel was told last, these are its A-scans
-        head.Channel->APC = packed.Samples;
-    const int samples = head.Channel->APC;
+    const int samples = packed.Count ? packed.Samples : head.Channel->ShownSamples();
+    if (head.Channel->ShownSamples() != samples) // its A-scan is of another kind of scan
+        head.Channel->CurrentAScan().Resize(samples);
     auto data =
         std::make_unique<CScanData>(head.Setup, std::move(head.Channel), samples, packed.Count);
     data->Date = head.Date;

@@ -15,7 +15,6 @@ void ChannelFeed::FollowInterfaceEcho(const CChannelAScans& item) {
             channel.TrackInterfaceEcho(item.interfaceEcho);
         return;
     }
-    channel.UpdateSampleCount();
     if (std::ranges::any_of(m_batch,
                             [&](CAScan* scan) { return channel.HasIeSampleMismatch(*scan); }))
         return m_batch.clear();
@@ -47,7 +46,7 @@ std::span<CAScan* const> ChannelFeed::ProcessChannelItem(const CChannelAScans& i
 }
 
 void ChannelFeed::Forget() {
-    Channel().CurrentAScan().Reset();
+    Channel().CurrentAScan().Resize(0);
     if (IAlarmOutput* output = Channel().Alerter)
         output->SetState(false, false);
 }

@@ -95,8 +95,8 @@ void Strip::FitWindow() {
     KeepWindowInside(settings, *m_wide);
     for (const Param param : {Param::DisplayDelay, Param::Range}) // a segment cannot move it
         settings.At(param).Enable(false);
-    if (SampleCount() > 0)
-        settings.APC = SampleCount();
+    if (const int own = SampleCount(); own > 0 && settings.ShownSamples() != own)
+        settings.CurrentAScan().Resize(own);
     settings.RebuildDacTable();
 }
 

@@ -59,7 +59,6 @@ CTOFDDlg::CTOFDDlg(QWidget* parent)
     // The stored rate and the map go by the length that the A-scans will have.
     m_channel.TofdView = true;
     m_channel.At(Param::TofdMode).ForceValue(1);
-    m_channel.UpdateSampleCount();
 
     m_base.Setup(SeparationParam(m_channel.InInches()));
     AddControl(&m_baseRow, IdBase);
@@ -99,7 +98,7 @@ std::vector<RateSetting> CTOFDDlg::RateSettings() const {
     return {{"PRF", int32_t(m_channel.GetParamInt(Param::PRF))},
             {"Range", m_channel.GetParamFloat(Param::Range)},
             {"DACMode", int32_t(m_channel.GetParamInt(Param::DACMode))},
-            {"PointsCount", int32_t(m_channel.APC)}};
+            {"PointsCount", int32_t(m_channel.ExpectedAScan().Shown)}};
 }
 
 void CTOFDDlg::PrepareChannel() {
@@ -140,7 +139,7 @@ std::unique_ptr<TofdData> CTOFDDlg::PrepareMap() const {
     auto scan = TofdData::CreateMap({.Imperial = setup.Imperial,
                                      .Separation = m_base.GetValue(),
                                      .Length = RoundToInt(setup.Length),
-                                     .SampleCount = std::max(m_channel.APC, 1),
+                                     .SampleCount = std::max(m_channel.ShownSamples(), 1),
                                      .AScanLogic = m_channel.AScanLogic},
                                     m_channel, m_display);
     Q_ASSERT(scan); // the parameters' limits lie within those of a map
