@@ -601,7 +601,7 @@ TEST_P(LiveBScanScreen, TellsOfAStopInASilence) {
     Order("still 60000");
     ASSERT_TRUE(WaitUntil([] { return !HearsInstrument(); }, Patience));
     Press(Key::F8);
-    EXPECT_EQ(Screen->findChild<ScanNotice*>()->text(), LangText(Text::StoppedInSilence));
+    EXPECT_EQ(Readout(CLiveLineScreen::IdNotice), LangText(Text::StoppedInSilence));
 }
 
 TEST_P(LiveBScanScreen, EndsByTimeWhenTheInstrumentIsSilent) {
