@@ -113,9 +113,10 @@ static std::vector<int16_t> CutOut(std::span<const int16_t> trace, size_t start,
 }
 
 bool CPulrec::SplitIEAScan(CAScan& scan) const {
+    if (Recorded || GetParamInt(Param::IEActive) != 1 || !scan.HasSamples())
+        return false;
     const AScanLayout layout = ExpectedAScan();
-    if (Recorded || GetParamInt(Param::IEActive) != 1 || !scan.HasSamples() ||
-        scan.SampleCount() != layout.Requested)
+    if (scan.SampleCount() != layout.Requested)
         return false;
     // The search for the interface echo comes first, the range after it. What the range and its
     // gates correct must not raise the echo.
