@@ -4,6 +4,9 @@
 #include "link/encoder_list.h"
 #include "model/channel/pulrec.h"
 
+#include <QDeadlineTimer>
+#include <QThread>
+
 void CInstrumentLink::OpenInstrumentSocket(ISocketOwner& owner, const QString& address,
                                            bool noDelay) {
     const std::lock_guard guard(m_lock);
@@ -69,9 +72,14 @@ std::optional<std::chrono::milliseconds> CInstrumentLink::HeardFor() const {
     return m_socket ? m_socket->CountedFlow() : std::nullopt;
 }
 
-void CInstrumentLink::HandleWaitingData() {
-    if (m_socket) // which only this thread takes away, so that handlers may send
-        m_socket->DeliverCounted();
+bool CInstrumentLink::HandleWaitingData() {
+    const QDeadlineTimer patience(500);
+    while (IsConnected() && WaitingDataMessages() == 0 && !patience.hasExpired())
+        QThread::msleep(5);
+    const bool heard = WaitingDataMessages() > 0;
+    while (WaitingDataMessages() > 0 && !patience.hasExpired())
+        m_socket->DeliverCounted(); // only this thread takes it away, so that handlers may send
+    return heard;
 }
 
 // A message does not say whether it was asked for. Those that had arrived before the last switch

@@ -85,8 +85,9 @@ public:
     void RequestNextPacket();
     /// Data messages that were received and not yet handled.
     int WaitingDataMessages() const;
-    /// Those that wait are handled now, and not in their turn. On the GUI thread.
-    void HandleWaitingData();
+    /// Those that wait, or come after a moment's pause of the network, are handled now, and not in
+    /// their turn. False when none come. On the GUI thread.
+    bool HandleWaitingData();
     /// For each data message: asks for the next, if that leaves one request outstanding.
     void OnDataMessage();
     /// Whether anything else was sent since the last call, and may not have been heard: data

@@ -594,14 +594,23 @@ TEST_P(LiveBScanHardware, GoesOnByEncoderWhenTheInstrumentWasSilent) {
             << millimetres;
 }
 
-TEST_P(LiveBScanScreen, TellsOfAStopInASilence) {
-    Open();
-    BeginScan();
-    MoveTo(60);
-    Order("still 60000");
-    ASSERT_TRUE(WaitUntil([] { return !HearsInstrument(); }, Patience));
-    Press(Key::F8);
-    EXPECT_EQ(Readout(CLiveLineScreen::IdNotice), LangText(Text::StoppedInSilence));
+TEST_P(LiveBScanHardware, StopKeepsWhatANetworkHoldsUpForAMoment) {
+    for (const auto& [pause, end] : {std::pair(300, 98), {60'000, 58}}) {
+        SCOPED_TRACE(pause);
+        Open();
+        BeginScan();
+        MoveTo(60);
+        Order(QString("still %1").arg(pause));
+        Order("move 1000 100");
+        QTest::qWait(150);
+        Press(Key::F8);
+        EXPECT_EQ(Readout(CLiveLineScreen::IdNotice),
+                  pause < 1000 ? QString() : LangText(Text::StoppedInSilence));
+        const auto scan = SaveAndRead();
+        EXPECT_GE(scan->GetDepth(scan->PositionToColumn(float(end))), 0);
+        Order("still 0");
+        Order("probe 0");
+    }
 }
 
 TEST_P(LiveBScanScreen, EndsByTimeWhenTheInstrumentIsSilent) {

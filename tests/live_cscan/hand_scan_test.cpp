@@ -259,6 +259,21 @@ TEST(HandScan, KnowsAFastHandFromAMisheardPlace) {
     }
 }
 
+TEST(HandScan, AFastHandLosesNoPlacesThatWereHeard) {
+    HandDesk desk;
+    desk.Begin();
+    desk.PutProbe(150, Edge + 18); // outside
+    desk.Order("habit unheard 3");
+    desk.Instrument.Simulator.Ask([](auto& instrument) {
+        for (int along = 2; along < 100; along += 8)
+            instrument.Order(QString("record %1").arg(along));
+        return instrument.Order("record 150");
+    });
+    for (int i = 0; i < 4; ++i)
+        desk.Listen();
+    EXPECT_GE(desk.Count(), 8u); // of 13
+}
+
 /// A place has its noise, and lies before the line as often as behind it.
 TEST(HandScan, AlongTheZeroLineNoCellStaysEmpty) {
     HandDesk desk;

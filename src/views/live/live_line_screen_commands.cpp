@@ -81,8 +81,8 @@ void CLiveLineScreen::GoBack() {
 void CLiveLineScreen::OnStartStop() {
     const bool stops = IsAcquiring();
     // The records that wait are of before: of the scan that ends, or they tell where the probe is.
-    if (GetState() != State::Armed) // else they could begin the scan that is given up
-        InstrumentLink().HandleWaitingData();
+    // While armed, they could begin the scan that is given up.
+    const bool heard = GetState() == State::Armed || InstrumentLink().HandleWaitingData();
     if (stops) {
         m_acquisition.Stop();
     } else if (IsHolding()) {
@@ -101,7 +101,7 @@ void CLiveLineScreen::OnStartStop() {
         m_acquisition.Start(Now());
     }
     FollowState();
-    if (stops && !HearsInstrument()) // what is still on its way comes too late
+    if (stops && !heard)
         m_notice.Say(LangText(Text::StoppedInSilence));
 }
 

@@ -57,6 +57,7 @@ void HandScanner::FollowSignal(const CLinkDataRecord& record, bool heard) {
 void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* const> scans) {
     if (record.cut)
         return;
+    ++m_records;
     const bool heard = record.airborneStatus == 1 || (!m_floorMap && record.motorStatus);
     if (!m_floorMap || record.airborneCode >= 0)
         FollowSignal(record, heard);
@@ -73,14 +74,16 @@ void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* cons
 /// Now and then the microphones hear a wrong place. Three in a row are right if a hand could pass
 /// them: however fast, it changes its speed but little from record to record.
 void HandScanner::Take(const ProbePosition& place, const CAScan& scan) {
-    constexpr double Tolerance = 7; // mm; a cycle of the sound in air is longer
-    m_latest.push_back({place, scan});
+    constexpr double Tolerance = 3.5; // mm; a cycle of the sound in air is more than twice as long
+    m_latest.push_back({place, m_records, scan});
     if (m_latest.size() < 3)
         return;
-    const auto change = [this](double ProbePosition::*axis) {
-        return m_latest[0].Place.*axis - 2 * m_latest[1].Place.*axis + m_latest[2].Place.*axis;
+    const Heard &before = m_latest[0], &middle = m_latest[1], &next = m_latest[2];
+    const double part = double(middle.Record - before.Record) / (next.Record - before.Record);
+    const auto aside = [&](double ProbePosition::*axis) {
+        return middle.Place.*axis - std::lerp(before.Place.*axis, next.Place.*axis, part);
     };
-    if (std::hypot(change(&ProbePosition::X), change(&ProbePosition::Y)) < Tolerance)
+    if (std::hypot(aside(&ProbePosition::X), aside(&ProbePosition::Y)) < Tolerance)
         for (Heard& heard : m_latest)
             if (const auto waiting = std::exchange(heard.Scan, {}))
                 m_screen.AddAScan(heard.Place, *waiting);

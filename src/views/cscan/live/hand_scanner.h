@@ -38,7 +38,9 @@ private:
 
     struct Heard {
         ProbePosition Place;
+        int64_t Record;             ///< counted from the first one on
         std::optional<CAScan> Scan; ///< until it is recorded
     };
+    int64_t m_records = 0;
     std::deque<Heard> m_latest;
 };
