@@ -72,14 +72,17 @@ std::optional<std::chrono::milliseconds> CInstrumentLink::HeardFor() const {
     return m_socket ? m_socket->CountedFlow() : std::nullopt;
 }
 
-bool CInstrumentLink::HandleWaitingData() {
-    const QDeadlineTimer patience(500);
-    while (IsConnected() && WaitingDataMessages() == 0 && !patience.hasExpired())
+bool CInstrumentLink::HandleWaitingData(std::chrono::milliseconds pause) {
+    const QDeadlineTimer end(pause);
+    while (WaitingDataMessages() == 0) {
+        if (end.hasExpired() || !IsConnected())
+            return false;
         QThread::msleep(5);
-    const bool heard = WaitingDataMessages() > 0;
-    while (WaitingDataMessages() > 0 && !patience.hasExpired())
-        m_socket->DeliverCounted(); // only this thread takes it away, so that handlers may send
-    return heard;
+    }
+    do // only this thread takes the socket away, so that handlers may send
+        m_socket->DeliverCounted();
+    while (WaitingDataMessages() > 0 && !end.hasExpired());
+    return true;
 }
 
 // A message does not say whether it was asked for. Those that had arrived before the last switch
