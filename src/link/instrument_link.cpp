@@ -72,13 +72,15 @@ std::optional<std::chrono::milliseconds> CInstrumentLink::HeardFor() const {
     return m_socket ? m_socket->CountedFlow() : std::nullopt;
 }
 
-bool CInstrumentLink::HandleWaitingData(std::chrono::milliseconds pause) {
-    const QDeadlineTimer end(pause);
+bool CInstrumentLink::HandleWaitingData() {
+    constexpr int LongestPause = 500; // ms; a longer one is noticed
+    QDeadlineTimer end(LongestPause);
     while (WaitingDataMessages() == 0) {
         if (end.hasExpired() || !IsConnected())
             return false;
         QThread::msleep(5);
     }
+    end.setRemainingTime(LongestPause);
     do // only this thread takes the socket away, so that handlers may send
         m_socket->DeliverCounted();
     while (WaitingDataMessages() > 0 && !end.hasExpired());

@@ -85,9 +85,9 @@ public:
     void RequestNextPacket();
     /// Data messages that were received and not yet handled.
     int WaitingDataMessages() const;
-    /// Those that wait, or that come when the network has paused for so long at most, are handled
-    /// now, and not in their turn. False when there are none. On the GUI thread.
-    bool HandleWaitingData(std::chrono::milliseconds pause);
+    /// Those that wait, or that the network holds up for a moment, are handled now, and not in
+    /// their turn. False when none come. On the GUI thread.
+    bool HandleWaitingData();
     /// For each data message: asks for the next, if that leaves one request outstanding.
     void OnDataMessage();
     /// Whether anything else was sent since the last call, and may not have been heard: data

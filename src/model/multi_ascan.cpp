@@ -210,12 +210,16 @@ void SaveView(const CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     CRegistry key = ChannelKey(ViewContext(view.Channel));
     uint64_t ownBefore = 0, own = 0;
     key.ReadQword(OwnParamsName, ownBefore);
+    const auto isAsLoaded = [&](Param param) {
+        return view.Settings->GetParamFloat(param) == loaded.Settings->GetParamFloat(param);
+    };
+    const bool isWindowAsLoaded = isAsLoaded(Param::DisplayDelay) && isAsLoaded(Param::Range);
     std::vector<std::pair<QString, float>> untouched;
     for (int i = 0; i < ParamCount; ++i) {
         const CPulrecParam& param = view.Settings->At(Param(i));
-        const float value = param.GetValue();
+        const bool isOfWindow = param.Id() == Param::DisplayDelay || param.Id() == Param::Range;
         float set = 0;
-        if ((ownBefore >> i & 1) && value == loaded.Settings->GetParamFloat(Param(i)) &&
+        if ((ownBefore >> i & 1) && (isOfWindow ? isWindowAsLoaded : isAsLoaded(Param(i))) &&
             key.ReadFloat(param.Key(), set) == RegistryResult::Ok)
             untouched.emplace_back(param.Key(), set);
         else if (param.OwnValue() == wideChannel.At(Param(i)).OwnValue())

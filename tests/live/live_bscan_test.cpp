@@ -594,6 +594,24 @@ TEST_P(LiveBScanHardware, GoesOnByEncoderWhenTheInstrumentWasSilent) {
             << millimetres;
 }
 
+/// Else all flaws would lie as far aside as the probe was moved meanwhile.
+TEST_P(LiveBScanHardware, StartKnowsWhereTheProbeIsAlsoWhenTheNetworkPausesForAMoment) {
+    Open();
+    Order("probe 90");
+    ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLiveLineScreen::IdStartStop); }, Patience));
+    Order("still 300");
+    Order("probe 20");
+    Press(Key::F8);
+    ASSERT_TRUE(Reaches(State::Scanning));
+    Order("move 100 100");
+    ASSERT_TRUE(HasSeenProbeAt(100 - 20));
+    Press(Key::F8);
+    const auto scan = SaveAndRead();
+    const auto depthAt = [&](float x) { return scan->GetDepth(scan->PositionToColumn(x)); };
+    EXPECT_NEAR(depthAt(50 - 20), 5, 0.2);
+    EXPECT_NEAR(depthAt(70 - 20), 12, 0.2);
+}
+
 TEST_P(LiveBScanHardware, StopKeepsWhatANetworkHoldsUpForAMoment) {
     for (const auto& [pause, end] : {std::pair(300, 98), {60'000, 58}}) {
         SCOPED_TRACE(pause);
@@ -686,14 +704,15 @@ TEST_P(LiveBScanScreen, KeepsTheScanUntilTheNextOneHasAnAScan) {
     Press(Key::F8);
     QTest::qWait(int(LatePress / 1ms) + 100);
     const auto startsUnheard = [&] {
-        if (!IsEnabled(CBScanDialog::IdStartStop))
-            return false;
+        PressKeys(*Screen, {Key::F8});
         Order("silence on");
         QTest::qWait(100); // records of before may still be under way
+        if (Screen->Scan().GetAScanCount() > 50)
+            return true;
+        Order("silence off"); // a busy machine came too late
+        MoveTo(60);
         Press(Key::F8);
-        if (!Screen->IsUnderWay()) // a busy machine came too late
-            Order("silence off");
-        return Screen->IsUnderWay();
+        return false;
     };
     ASSERT_TRUE(WaitUntil(startsUnheard, Patience));
     ASSERT_TRUE(WaitUntil([&] { return StatusOf(*Screen) == LangText(Text::NoDataFromInstrument); },

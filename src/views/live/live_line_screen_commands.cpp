@@ -10,8 +10,6 @@
 #include "ui/screen_tools.h"
 #include "views/live/live_line_screen.h"
 
-using namespace std::chrono_literals;
-
 void CLiveLineScreen::OnCommand(int id) {
     if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
         return;
@@ -84,8 +82,7 @@ void CLiveLineScreen::OnStartStop() {
     const bool stops = IsAcquiring();
     // The records that wait are of before: of the scan that ends, or they tell where the probe is.
     // While armed, they could begin the scan that is given up.
-    const bool heard =
-        GetState() == State::Armed || InstrumentLink().HandleWaitingData(stops ? 500ms : 0ms);
+    const bool heard = GetState() == State::Armed || InstrumentLink().HandleWaitingData();
     if (stops) {
         m_acquisition.Stop();
     } else if (IsHolding()) {
