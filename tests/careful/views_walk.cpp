@@ -92,10 +92,15 @@ bool ViewsWalk::SetInView(Param param, float value) {
             if (!TypeInto(*control, value))
                 return false;
             auto& [own, strip, ownBefore] = m_views[m_active];
-            for (const Param each : {param, Param::DisplayDelay, Param::Range}) { // a window moves
-                const float now = pane.Channel().GetParamFloat(each);
-                if (now == before[each])
+            const auto isChanged = [&](Param each) {
+                return pane.Channel().GetParamFloat(each) != before[each];
+            };
+            const bool isWindowChanged = isChanged(Param::DisplayDelay) || isChanged(Param::Range);
+            for (const Param each : {param, Param::DisplayDelay, Param::Range}) {
+                const bool isOfWindow = each == Param::DisplayDelay || each == Param::Range;
+                if (!(isOfWindow ? isWindowChanged : isChanged(each)))
                     continue; // what a shorter wide window cuts comes back with a longer one
+                const float now = pane.Channel().GetParamFloat(each);
                 const auto set = ownBefore.find(each);
                 const bool isAsSet = set != ownBefore.end() && set->second == now;
                 if (now == m_wide.Shown(each) && !isAsSet)
