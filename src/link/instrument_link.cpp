@@ -74,6 +74,9 @@ std::optional<std::chrono::milliseconds> CInstrumentLink::HeardFor() const {
 
 bool CInstrumentLink::HandleWaitingData() {
     constexpr int LongestPause = 500; // ms; a longer one is noticed
+    if (m_socket) // which only this thread takes away, so that handlers may send
+        m_socket->DeliverCounted();
+    // The next one tells that the network holds up none.
     QDeadlineTimer end(LongestPause);
     while (WaitingDataMessages() == 0) {
         if (end.hasExpired() || !IsConnected())
@@ -81,7 +84,7 @@ bool CInstrumentLink::HandleWaitingData() {
         QThread::msleep(5);
     }
     end.setRemainingTime(LongestPause);
-    do // only this thread takes the socket away, so that handlers may send
+    do
         m_socket->DeliverCounted();
     while (WaitingDataMessages() > 0 && !end.hasExpired());
     return true;

@@ -706,7 +706,8 @@ TEST_P(LiveBScanScreen, KeepsTheScanUntilTheNextOneHasAnAScan) {
     const auto startsUnheard = [&] {
         PressKeys(*Screen, {Key::F8});
         Order("silence on");
-        QTest::qWait(100); // records of before may still be under way
+        EXPECT_TRUE(WaitUntil(
+            [&] { return StatusOf(*Screen) == LangText(Text::NoDataFromInstrument); }, Patience));
         if (Screen->Scan().GetAScanCount() > 50)
             return true;
         Order("silence off"); // a busy machine came too late
@@ -715,8 +716,6 @@ TEST_P(LiveBScanScreen, KeepsTheScanUntilTheNextOneHasAnAScan) {
         return false;
     };
     ASSERT_TRUE(WaitUntil(startsUnheard, Patience));
-    ASSERT_TRUE(WaitUntil([&] { return StatusOf(*Screen) == LangText(Text::NoDataFromInstrument); },
-                          Patience));
     EXPECT_TRUE(Screen->IsUnderWay());
     Press(Key::F8);
     EXPECT_FALSE(Screen->IsUnderWay());
