@@ -72,14 +72,19 @@ INSTANTIATE_TEST_SUITE_P(, OtherSampleCount,
                          testing::Values(SampleCount{1, false, -1}, SampleCount{2, false, 1},
                                          SampleCount{1, true, 1}, SampleCount{1, true, -1}));
 
-TEST_P(OtherSampleCount, InABScan) {
-    BScanDesk desk(Live());
-    SetUp(desk, GetActivePulrec());
+template <class Desk>
+auto ScanAndSave(Desk& desk) {
     desk.Open();
     desk.BeginScan();
     desk.MoveTo(28);
     desk.Press(InstrumentKey::F8);
-    const auto saved = desk.SaveAndRead();
+    return desk.SaveAndRead();
+}
+
+TEST_P(OtherSampleCount, InABScan) {
+    BScanDesk desk(Live());
+    SetUp(desk, GetActivePulrec());
+    const auto saved = ScanAndSave(desk);
     ASSERT_TRUE(saved);
     for (const BScanData* scan : {&desk.Screen->Scan(), saved.get()})
         for (float place = 1; place < 27; ++place)
@@ -103,11 +108,7 @@ struct ShortTofdDesk : TofdDesk {
 
 TEST_P(OtherSampleCount, InATofdScan) {
     ShortTofdDesk desk(GetParam());
-    desk.Open();
-    desk.BeginScan();
-    desk.MoveTo(28);
-    desk.Press(InstrumentKey::F8);
-    const auto saved = desk.SaveAndRead();
+    const auto saved = ScanAndSave(desk);
     ASSERT_TRUE(saved);
     for (const TofdData* scan : {&desk.Shown(), static_cast<const TofdData*>(saved.get())})
         for (float place = 1; place < 27; ++place)
