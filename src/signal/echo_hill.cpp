@@ -43,10 +43,8 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave) : m_crest
     }
     m_length = end - from;
     const bool showsRise = trace.Height(from) < 0.8 * highest; // else it began at its crest
-    if (lastTop - m_crest > 3 * m_halfWave) {
-        m_clippedFrom = m_crest;
-        m_clipped = lastTop - m_crest;
-    }
+    m_firstTop = m_crest;
+    m_flat = lastTop - m_crest;
     const int middle = (m_crest + lastTop) / 2;
     m_crest = std::max(trace.Highest(middle - m_halfWave / 2, middle + m_halfWave / 2), from);
     const int seen = m_crest - from, fall = end - m_crest + 2 * smoothed - 1;
@@ -62,9 +60,10 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave) : m_crest
 
 /// From 0 for the same hill, however high. What comes before a sample doesn't count.
 double EchoHill::Difference(std::span<const float> hill, int from) const {
-    constexpr double Doubt = 1.2;   // a rise that isn't seen may be so much higher than the fall,
+    constexpr double Doubt = 1.15;  // a rise that isn't seen may be so much higher than the fall,
     constexpr double Dip = 1.4;     // and than the lowest of what comes behind it
-    constexpr double Another = 100; // what is higher still tells of an echo before this one
+    constexpr double Noise = 0.1;   // part of the crest, below which nothing is told apart;
+    constexpr double Another = 300; // what is higher still tells of an echo before this one
     const size_t crest = size_t(m_rise), end = std::min(m_hill.size(), hill.size());
     const size_t seen = size_t(std::max(m_unseen, from));
     double common = 0, own = 0;
@@ -86,7 +85,8 @@ double EchoHill::Difference(std::span<const float> hill, int from) const {
     }
     for (int i = m_unseen - 1; i >= std::max(from, 0); --i) {
         const double height = hill[size_t(i)];
-        const double expected = std::min(Doubt * m_hill[size_t(i)] * scale, Dip * lowest);
+        const double expected = std::max(std::min(Doubt * m_hill[size_t(i)] * scale, Dip * lowest),
+                                         Noise * m_hill[crest] * scale);
         const double excess = std::max(height - expected, 0.0);
         other += Another * excess * excess;
         lowest = std::min(lowest, height);
@@ -112,6 +112,39 @@ static double WhereLevel(std::span<const float> hill, int place, int length) {
     return before < 0 && here > 0 ? place - here / (here - before) : place;
 }
 
+/// Noise may lift a half wave behind a crest, and then a trace begins there. How the echo falls
+/// from there tells how far behind the crest of another hill the same place lies.
+int EchoHill::BehindCrest(std::span<const float> hill) const {
+    const auto crest = hill.begin() + m_rise;
+    const auto end = hill.begin() + std::ptrdiff_t(std::min(hill.size(), m_hill.size()));
+    const auto highest = std::max_element(crest, end);
+    const int aside = m_halfWave * 3 / 2;
+    if (highest - crest >= aside) // another echo follows
+        return 0;
+    int found = 0;
+    double least = std::numeric_limits<double>::max();
+    for (int i = 0; i <= aside; ++i) {
+        double common = 0, own = 0, other = 0;
+        for (size_t k = size_t(m_unseen); k < std::min(m_hill.size(), hill.size() - size_t(i));
+             ++k) {
+            const double mine = m_hill[k], its = hill[k + size_t(i)];
+            common += mine * its;
+            own += mine * mine;
+            other += its * its;
+        }
+        if (!(common > 0))
+            break;
+        // Its crest can't be the higher one: a trace begins with the highest half wave.
+        const double higher = std::max(*highest / m_hill[size_t(m_rise)] * common / other - 1, 0.0);
+        const double difference = 1 - common * common / (own * other) + higher * higher;
+        if (difference < least) {
+            least = difference;
+            found = i;
+        }
+    }
+    return found;
+}
+
 double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const int smoothed = SmoothedOver(m_halfWave);
     const int aside = std::max({m_length / 2, m_halfWave * 3 / 2, smoothed}) + 1;
@@ -124,9 +157,10 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     for (int i = begin; i <= std::min(end, trace.Last() + smoothed); ++i)
         hills.push_back(i >= 0 && i <= trace.Last() ? float(trace.Height(i)) : 0);
     Smooth(hills, smoothed);
-    const auto difference = [&](int crest, int from) {
-        return Difference(std::span(hills).subspan(size_t(crest - m_rise - begin)), from);
+    const auto around = [&](int crest) {
+        return std::span<const float>(hills).subspan(size_t(crest - m_rise - begin));
     };
+    const auto difference = [&](int crest, int from) { return Difference(around(crest), from); };
     int found = sample; // where nothing is like this echo
     double least = std::numeric_limits<double>::max();
     for (int crest = first; crest <= last; ++crest) {
@@ -137,10 +171,12 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
             found = crest;
         }
     }
-    if (m_clipped > 0) { // its hill is too broad: flank to flank
-        const int from = found - m_crest + m_clippedFrom - begin;
-        return begin + WhereLevel(hills, from, m_clipped - smoothed + 1) - m_clippedFrom;
+    if (m_flat > 3 * m_halfWave) { // clipped, and its hill too broad: flank to flank
+        const int from = found - m_crest + m_firstTop - begin;
+        return begin + WhereLevel(hills, from, m_flat - smoothed + 1) - m_firstTop;
     }
+    if (m_unseen > 0 && m_flat <= m_halfWave / 2)
+        found += BehindCrest(around(found));
     // All of it tells which echo it is, but only what was seen of this one tells the place.
     const double before = difference(found - 1, m_unseen), next = difference(found + 1, m_unseen);
     const double bend = before - 2 * difference(found, m_unseen) + next;

@@ -23,13 +23,14 @@ public:
 
 private:
     double Difference(std::span<const float> hill, int from) const;
+    int BehindCrest(std::span<const float> hill) const;
 
     int m_crest;
-    int m_halfWave = 1;    ///< in samples, as all of these
-    int m_length = 0;      ///< of what the trace shows of it, but for the last of its fall
-    int m_rise = 0;        ///< to its crest
-    int m_unseen = 0;      ///< of its rise: there the trace hadn't begun
-    int m_clippedFrom = 0; ///< the sample where the receiver begins to cut it off,
-    int m_clipped = 0;     ///< and for how long; 0 if its crest is seen all the same
+    int m_halfWave = 1; ///< in samples, as all of these
+    int m_length = 0;   ///< of what the trace shows of it, but for the last of its fall
+    int m_rise = 0;     ///< to its crest
+    int m_unseen = 0;   ///< of its rise: there the trace hadn't begun
+    int m_firstTop = 0; ///< the sample where the receiver may begin to cut it off,
+    int m_flat = 0;     ///< and for how long
     std::vector<float> m_hill;
 };
