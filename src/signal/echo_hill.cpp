@@ -60,10 +60,11 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave) : m_crest
 
 /// From 0 for the same hill, however high. What comes before a sample doesn't count.
 double EchoHill::Difference(std::span<const float> hill, int from) const {
-    constexpr double Doubt = 1.15;  // a rise that isn't seen may be so much higher than the fall,
-    constexpr double Dip = 1.4;     // and than the lowest of what comes behind it
-    constexpr double Noise = 0.1;   // part of the crest, below which nothing is told apart;
-    constexpr double Another = 300; // what is higher still tells of an echo before this one
+    constexpr double Doubt = 1.15; // a rise that isn't seen may be so much higher than the fall,
+    constexpr double Dip = 1.4;    // and than the lowest of what comes behind it
+    constexpr double Noise = 0.1;  // part of the crest, below which nothing is told apart
+    // A higher rise tells of an echo before this one, and so counts this many times:
+    constexpr double Higher = 5, BeyondDoubt = 300;
     const size_t crest = size_t(m_rise), end = std::min(m_hill.size(), hill.size());
     const size_t seen = size_t(std::max(m_unseen, from));
     double common = 0, own = 0;
@@ -80,7 +81,8 @@ double EchoHill::Difference(std::span<const float> hill, int from) const {
             height = std::min(height, std::max(highest, mine));
         else
             lowest = std::min(lowest, height);
-        other += (height - mine) * (height - mine);
+        const double apart = height - mine;
+        other += (i < crest && apart > 0 ? Higher : 1) * apart * apart;
         all += mine * mine;
     }
     for (int i = m_unseen - 1; i >= std::max(from, 0); --i) {
@@ -88,7 +90,7 @@ double EchoHill::Difference(std::span<const float> hill, int from) const {
         const double expected = std::max(std::min(Doubt * m_hill[size_t(i)] * scale, Dip * lowest),
                                          Noise * m_hill[crest] * scale);
         const double excess = std::max(height - expected, 0.0);
-        other += Another * excess * excess;
+        other += BeyondDoubt * excess * excess;
         lowest = std::min(lowest, height);
     }
     return all > 0 ? other / all : std::numeric_limits<double>::max();
