@@ -2,6 +2,7 @@
 #include "pulser/pulser_test_support.h"
 #include "report/print_dialogs.h"
 #include "setup/channel_files.h"
+#include "setup/file_type_menu.h"
 #include "setup/measurement_tools.h"
 #include "setup/pulser/live_data.h"
 #include "signal/trace_scale.h"
@@ -365,6 +366,32 @@ TEST_P(LivePulser, FrozenRightAfterANewRangeTheWallIsAsThickAsBefore) {
             Channel().SetFreezeMode(FreezeMode::Live);
         }
         Order("perfect");
+    }
+}
+
+TEST_P(LivePulser, WhatIsTypedRightAfterSaveSetsNothing) {
+    const QTemporaryDir folder;
+    Open();
+    Order("habit settings 400");
+    for (const auto& keys : {QList{Key_F12}, {Key_F6, Key_F12}}) {
+        SCOPED_TRACE(keys.size());
+        Set(Param::Range, Value(Param::Range) * 2);
+        const auto set = Channel().ExportParamArray();
+        const QString path = folder.filePath(QString("%1.prms").arg(keys.size()));
+        DialogScript script;
+        script.Press<CDLG_FileTypeMenu>(CDLG_FileTypeMenu::Params).ChooseFile(path);
+        for (const Key key : keys + QList{Key_F1, Key_2, Key_Return}) // for settings called "2"
+            QTest::keyClick(Screen->windowHandle(), key);
+        ASSERT_TRUE(WaitUntil([&] { return QFile::exists(path); }));
+        Settle();
+        EXPECT_EQ(Channel().Freeze == FreezeMode::Frozen, keys[0] == Key_F6);
+        Channel().SetFreezeMode(FreezeMode::Live);
+        EXPECT_EQ(Channel().ExportParamArray(), set);
+        CPulrec saved;
+        ASSERT_EQ(LoadChannelFile(saved, path), ResultCode::Ok);
+        EXPECT_EQ(saved.GetParamFloat(Param::Range), Value(Param::Range));
+        const auto wall = saved.FormatReadout(saved.CurrentAScan());
+        EXPECT_NEAR(wall.value_or(Readout()).Value, 12, 0.5);
     }
 }
 

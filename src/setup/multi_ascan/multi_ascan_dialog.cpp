@@ -266,7 +266,7 @@ void CDLG_MultiAscan::OnCommand(int id) {
         TellLimits();
         return;
     case IdSave:
-        return KeepAScan([this] { Save(); });
+        return KeepAScan([this] { Save(); }, this);
     case IdOpen:
         return OnOpen();
     case IdNext:
@@ -289,9 +289,9 @@ void CDLG_MultiAscan::Leave(int result) {
     LeaveScreen(this, result);
 }
 
-void CDLG_MultiAscan::KeepAScan(std::function<void()> command) {
+void CDLG_MultiAscan::KeepAScan(std::function<void()> command, QWidget* asksOver) {
     if (m_live && WideChannel().Freeze != FreezeMode::Frozen)
-        m_live->KeepAScan.Then({&m_live->Data}, std::move(command));
+        m_live->KeepAScan.Then({&m_live->Data}, std::move(command), asksOver);
     else
         command();
 }

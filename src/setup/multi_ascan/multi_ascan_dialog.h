@@ -73,7 +73,7 @@ private:
     void OnSilence();
     void OnInstrumentAlarm(bool on);
 
-    void KeepAScan(std::function<void()> command);
+    void KeepAScan(std::function<void()> command, QWidget* asksOver = nullptr);
     QByteArray SetValues() const;
     void RememberViewsInFile();
     bool HasViewsInNoFile() const;

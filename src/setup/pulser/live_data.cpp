@@ -128,11 +128,19 @@ AScanWait::AScanWait() {
     m_next.callOnTimeout([this] { GoOn(); });
 }
 
-void AScanWait::Then(std::vector<LiveData*> channels, std::function<void()> command) {
-    if (m_command)
+void AScanWait::Then(std::vector<LiveData*> channels, std::function<void()> command,
+                     QWidget* asksOver) {
+    if (m_display)
         return;
+    if (m_command)
+        command = [first = std::move(m_command), next = std::move(command)] { first(), next(); };
     m_channels = std::move(channels);
     m_command = std::move(command);
+    if (asksOver && !std::ranges::all_of(m_channels, &LiveData::IsSettled)) {
+        m_display =
+            std::make_unique<CProgressDlg>(asksOver, ProgressText(ProgressKind::PleaseWait));
+        m_display->ShowAfter(600);
+    }
     GoOn();
 }
 
@@ -140,6 +148,7 @@ void AScanWait::GoOn() {
     if (!std::ranges::all_of(m_channels, &LiveData::IsSettled))
         return m_next.start();
     m_next.stop();
+    m_display.reset();
     std::exchange(m_command, {})(); // which may open a dialog, or end the screen
 }
 

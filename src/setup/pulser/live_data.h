@@ -4,6 +4,7 @@
 #include "setup/microphone_signal.h"
 #include "setup/pulser/measure_panel.h"
 #include "setup/pulser/readiness.h"
+#include "ui/progress.h"
 
 #include <QElapsedTimer>
 #include <QTimer>
@@ -62,13 +63,16 @@ private:
 class AScanWait {
 public:
     AScanWait();
-    /// At once, or after a moment. Nothing while another command waits.
-    void Then(std::vector<LiveData*> channels, std::function<void()> command);
+    /// At once, or after a moment and after what waits already. If the command asks something over
+    /// a window, that takes no input until then: the operator may have begun to answer.
+    void Then(std::vector<LiveData*> channels, std::function<void()> command,
+              QWidget* asksOver = nullptr);
 
 private:
     void GoOn();
 
     std::vector<LiveData*> m_channels;
     std::function<void()> m_command;
+    std::unique_ptr<CProgressDlg> m_display; ///< while a question waits
     QTimer m_next;
 };

@@ -35,7 +35,8 @@ void CPulrecDlg::Press(PulserButton button) {
         (button == PulserButton::Save && Channel().Freeze == FreezeMode::Live))
         Channel().SetExtendedView(false);
     if (KeepsLiveAScan(button))
-        m_parts->KeepAScan.Then({&m_parts->Data}, run);
+        m_parts->KeepAScan.Then({&m_parts->Data}, run,
+                                button == PulserButton::Freeze ? nullptr : this);
     else
         run();
 }

@@ -177,11 +177,11 @@ void CDLG_MultiChannel::SetFrozen(bool on) {
     SetText(IdFreeze, LangText(on ? Text::Unfreeze : Text::Freeze));
 }
 
-void CDLG_MultiChannel::KeepAScans(std::function<void()> command) {
+void CDLG_MultiChannel::KeepAScans(std::function<void()> command, QWidget* asksOver) {
     std::vector<LiveData*> live;
     for (const int n : IsFrozen() ? std::vector<int>() : m_list.ActiveNumbers())
         live.push_back(&Panel(n).Data());
-    m_keepAScans.Then(std::move(live), std::move(command));
+    m_keepAScans.Then(std::move(live), std::move(command), asksOver);
 }
 
 // --- Commands
@@ -204,11 +204,12 @@ void CDLG_MultiChannel::OnCommand(int id) {
         return;
     case IdPrint:
         return KeepAScans(
-            [this] { PrintReport(this, [this](CPrinter& printer) { WriteReport(printer); }); });
+            [this] { PrintReport(this, [this](CPrinter& printer) { WriteReport(printer); }); },
+            this);
     case IdLoad:
         return OnLoad();
     case IdSave:
-        return KeepAScans([this] { OnSave(); });
+        return KeepAScans([this] { OnSave(); }, this);
     case IdNext:
         return OnNext();
     case IdParallel:

@@ -36,7 +36,7 @@ private:
     void SendChannels();
     void SendFiringMode();
     bool IsFrozen() const;
-    void KeepAScans(std::function<void()> command);
+    void KeepAScans(std::function<void()> command, QWidget* asksOver = nullptr);
     void SetFrozen(bool on);
     void OnLoad();
     void OnNext();
