@@ -60,9 +60,9 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave) : m_crest
 
 /// From 0 for the same hill, however high. What comes before a sample doesn't count.
 double EchoHill::Difference(std::span<const float> hill, int from) const {
-    constexpr double Doubt = 1.15; // a rise that isn't seen may be so much higher than the fall,
-    constexpr double Dip = 1.4;    // and than the lowest of what comes behind it
-    constexpr double Noise = 0.1;  // part of the crest, below which nothing is told apart
+    constexpr double Doubt = 1.2; // a rise that isn't seen may be so much higher than the fall,
+    constexpr double Dip = 1.4;   // and than the lowest of what comes behind it
+    constexpr double Noise = 0.1; // part of the crest, below which nothing is told apart
     // A higher rise tells of an echo before this one, and so counts this many times:
     constexpr double Higher = 5, BeyondDoubt = 300;
     const size_t crest = size_t(m_rise), end = std::min(m_hill.size(), hill.size());
@@ -117,6 +117,7 @@ static double WhereLevel(std::span<const float> hill, int place, int length) {
 /// Noise may lift a half wave behind a crest, and then a trace begins there. How the echo falls
 /// from there tells how far behind the crest of another hill the same place lies.
 int EchoHill::BehindCrest(std::span<const float> hill) const {
+    constexpr double Clearly = 0.3; // else it is the crest: another echo may lie behind this one
     const auto crest = hill.begin() + m_rise;
     const auto end = hill.begin() + std::ptrdiff_t(std::min(hill.size(), m_hill.size()));
     const auto highest = std::max_element(crest, end);
@@ -140,7 +141,7 @@ int EchoHill::BehindCrest(std::span<const float> hill) const {
         const double higher = std::max(*highest / m_hill[size_t(m_rise)] * common / other - 1, 0.0);
         const double difference = 1 - common * common / (own * other) + higher * higher;
         if (difference < least) {
-            least = difference;
+            least = i == 0 ? Clearly * difference : difference;
             found = i;
         }
     }
