@@ -125,25 +125,22 @@ void OpenWindowParams(CPulrec& view) {
 
 void KeepWindowInside(CPulrec& view, const CPulrec& wideChannel) {
     view.InWideWindow = true;
-    const DisplayWindow before = view.GetDisplayWindow();
-    const WindowLimits limits = LimitWindow(wideChannel.GetDisplayWindow(), before);
     CPulrecParam& delay = view.At(Param::DisplayDelay);
     CPulrecParam& range = view.At(Param::Range);
+    const DisplayWindow before = view.GetDisplayWindow();
+    const WindowLimits limits = LimitWindow(wideChannel.GetDisplayWindow(),
+                                            {delay.OwnValue(), range.OwnValue(), before.Velocity});
     if (delay.Min() == limits.MinDelay && delay.Max() == limits.MaxDelay &&
-        range.Max() == limits.MaxRange && before.Delay == limits.Delay &&
-        before.Range == limits.Range)
+        range.Max() == limits.MaxRange)
         return;
 
     // Nobody hears of one limit before the other is in place.
     const bool notified[] = {std::exchange(delay.NotifyOn, false),
                              std::exchange(range.NotifyOn, false)};
-    delay.SetMin(limits.MinDelay);
-    delay.SetMax(limits.MaxDelay);
+    delay.SetLimits(limits.MinDelay, limits.MaxDelay);
     range.SetMax(limits.MaxRange);
-    const bool moved = before.Delay != limits.Delay || before.Range != limits.Range;
+    const bool moved = view.GetDisplayWindow() != before;
     if (moved) {
-        delay.ForceValue(limits.Delay);
-        range.ForceValue(limits.Range);
         view.UpdateGates(CPulrec::AllGates);
         view.RebuildDacTable();
     }
@@ -198,37 +195,22 @@ void LoadView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     SettleView(view, wideChannel);
 }
 
-// What has not been touched since the view was loaded stays stored as it was set: also while the
-// wide channel happens to have the same value, or no room for the view's window.
+// What was set in the view, and still is, stays its own while the wide channel has the same value.
 void SaveView(const CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     const WideEntryActive active;
-    CChannelSettingsEntry loaded;
-    loaded.Settings = std::make_unique<CPulrec>();
-    loaded.Channel = view.Channel;
-    LoadView(loaded, wideChannel);
-
     CRegistry key = ChannelKey(ViewContext(view.Channel));
     uint64_t ownBefore = 0, own = 0;
     key.ReadQword(OwnParamsName, ownBefore);
-    const auto isAsLoaded = [&](Param param) {
-        return view.Settings->GetParamFloat(param) == loaded.Settings->GetParamFloat(param);
-    };
-    const bool isWindowAsLoaded = isAsLoaded(Param::DisplayDelay) && isAsLoaded(Param::Range);
-    std::vector<std::pair<QString, float>> untouched;
     for (int i = 0; i < ParamCount; ++i) {
         const CPulrecParam& param = view.Settings->At(Param(i));
-        const bool isOfWindow = param.Id() == Param::DisplayDelay || param.Id() == Param::Range;
-        float set = 0;
-        if ((ownBefore >> i & 1) && (isOfWindow ? isWindowAsLoaded : isAsLoaded(Param(i))) &&
-            key.ReadFloat(param.Key(), set) == RegistryResult::Ok)
-            untouched.emplace_back(param.Key(), set);
-        else if (param.OwnValue() == wideChannel.At(Param(i)).OwnValue())
-            continue;
-        own |= uint64_t(1) << i;
+        float before = 0;
+        const bool isAsBefore = (ownBefore >> i & 1) &&
+                                key.ReadFloat(param.Key(), before) == RegistryResult::Ok &&
+                                before == param.OwnValue();
+        if (isAsBefore || param.OwnValue() != wideChannel.At(Param(i)).OwnValue())
+            own |= uint64_t(1) << i;
     }
     view.Settings->SaveToRegistry(ViewContext(view.Channel));
-    for (const auto& [name, set] : untouched)
-        key.WriteFloat(name, set);
     key.WriteQword(OwnParamsName, own);
     CRegistry choices = ViewKey(view.Channel);
     choices.Create();

@@ -41,9 +41,9 @@ void CutAnew(const CPulrec& wideChannel, CPulrec& view, const TraceRecord& wide)
 /// Of a recorded view, too, the operator may move the window.
 void OpenWindowParams(CPulrec& view);
 
-/// Gives DisplayDelay and Range the limits by which they stay inside the wide window, and moves a
-/// window that lies outside. After every change of the view. It does nothing where all is in place,
-/// so whoever hears of the new limits may call it again.
+/// Gives DisplayDelay and Range the limits by which they stay inside the wide window. A window that
+/// was set outside is back when that has room for it. After every change of the view. It does
+/// nothing where all is in place, so whoever hears of the new limits may call it again.
 void KeepWindowInside(CPulrec& view, const CPulrec& wideChannel);
 
 // --- In the settings store

@@ -35,9 +35,7 @@ WindowLimits LimitWindow(const DisplayWindow& wide, const DisplayWindow& view) {
     const float delay =
         std::max(view.Delay > latest + timeRounding ? limit(latest) : view.Delay, wide.Delay);
     const bool atEnd = delay >= latest - timeRounding;
-    return {.Delay = delay,
-            .Range = range,
-            .MinDelay = wide.Delay,
+    return {.MinDelay = wide.Delay,
             .MaxDelay = atEnd ? delay : limit(latest),
             .MaxRange = atEnd ? range : limit(view.PathOfTime(wide.End() - delay))};
 }

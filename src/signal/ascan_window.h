@@ -17,14 +17,13 @@ struct SampleWindow {
 /// and empty only when that is.
 SampleWindow CutWindow(const DisplayWindow& wide, int wideSamples, const DisplayWindow& view);
 
-/// A view's delay and range, and how far each may go while the other stays.
+/// How far a view's delay and range may go, each while the other stays.
 struct WindowLimits {
-    float Delay = 0, Range = 0;
     float MinDelay = 0, MaxDelay = 0, MaxRange = 0;
 };
 
-/// A window that lies inside the wide one stays as it is; another one is moved there, and
-/// shortened only when it is longer than the wide one.
+/// Held to them, a window that lies inside the wide one stays as it is; another one is moved there,
+/// and shortened only when it is longer than the wide one.
 WindowLimits LimitWindow(const DisplayWindow& wide, const DisplayWindow& view);
 
 /// The samples that the instrument is asked for: all that it takes, up to 1600.

@@ -86,24 +86,17 @@ bool ViewsWalk::SetInView(Param param, float value) {
     CCTL_MASinglePRAScan& pane = m_road.Here<CDLG_MultiAscan>()->Grid().ActivePane();
     for (int menu = 0; menu < 2; ++menu) {
         if (CParamControl* control = ControlOf(pane, param)) {
-            std::map<Param, float> before;
-            for (const Param each : ViewParams)
-                before[each] = pane.Channel().GetParamFloat(each);
             if (!TypeInto(*control, value))
                 return false;
             auto& [own, strip, ownBefore] = m_views[m_active];
-            const auto isChanged = [&](Param each) {
-                return pane.Channel().GetParamFloat(each) != before[each];
-            };
-            const bool isWindowChanged = isChanged(Param::DisplayDelay) || isChanged(Param::Range);
+            const bool isOfWindow = param == Param::DisplayDelay || param == Param::Range;
             for (const Param each : {param, Param::DisplayDelay, Param::Range}) {
-                const bool isOfWindow = each == Param::DisplayDelay || each == Param::Range;
-                if (!(isOfWindow ? isWindowChanged : isChanged(each)))
-                    continue; // what a shorter wide window cuts comes back with a longer one
+                if (each != param && !isOfWindow) // which is set as a whole
+                    continue;
                 const float now = pane.Channel().GetParamFloat(each);
                 const auto set = ownBefore.find(each);
                 const bool isAsSet = set != ownBefore.end() && set->second == now;
-                if (now == m_wide.Shown(each) && !isAsSet)
+                if (IsAsInTheWide(each, now) && !isAsSet)
                     own.erase(each); // back with the wide channel, which it follows again
                 else
                     own[each] = now;
@@ -147,8 +140,6 @@ bool ViewsWalk::ChooseCount(int count) {
             View copy = m_views.back();
             copy.Strip = 1;
             copy.OwnBefore.clear();
-            for (auto& [param, value] : copy.Own) // as it is shown, inside the wide window
-                value = ChannelOf(m_views.size() - 1)->GetParamFloat(param);
             ForgetWhatIsAsInTheWide(copy.Own);
             m_views.push_back(copy);
         } else {
@@ -172,9 +163,15 @@ bool ViewsWalk::Measure(int echo) {
     return Do({"probe", 20}) && all(onTheWall) && all({{"aStart", 12 * echo - 3.5}, {"aWidth", 7}});
 }
 
+/// As it was set there, also while it waits for something.
+bool ViewsWalk::IsAsInTheWide(Param param, float value) const {
+    const auto set = m_wide.Known.Set.find(param);
+    return set != m_wide.Known.Set.end() && set->second == value;
+}
+
 /// Which the view follows from then on.
 void ViewsWalk::ForgetWhatIsAsInTheWide(std::map<Param, float>& own) const {
-    std::erase_if(own, [&](const auto& each) { return each.second == m_wide.Shown(each.first); });
+    std::erase_if(own, [&](const auto& each) { return IsAsInTheWide(each.first, each.second); });
 }
 
 /// The channel of another kind of scan is set up in between, on the same channel of the instrument,
@@ -226,15 +223,12 @@ bool ViewsWalk::Save() {
     if (!QFile::exists(path))
         return false;
     m_saved = {m_wide.NotesForFile(), m_views};
-    for (size_t i = 0; i < m_views.size(); ++i) { // it holds what is shown
+    for (size_t i = 0; i < m_views.size(); ++i) {
         std::map<Param, float>& own = m_saved->Views[i].Own;
-        for (auto& [param, value] : own)
-            value = ChannelOf(i)->GetParamFloat(param);
+        for (const Param edge : {Param::DisplayDelay, Param::Range}) // it holds the window shown
+            if (own.contains(edge))
+                own[edge] = ChannelOf(i)->GetParamFloat(edge);
         ForgetWhatIsAsInTheWide(own);
-        // But for the readout, which may only wait for its gate.
-        const float readout = ChannelOf(i)->At(Param::MeasValue).OwnValue();
-        if (readout != GetActivePulrec().At(Param::MeasValue).OwnValue())
-            own[Param::MeasValue] = readout;
         m_saved->Views[i].OwnBefore.clear();
     }
     return true;

@@ -49,6 +49,7 @@ private:
     int StripOf(size_t view) const;
     /// What a view has to be.
     Notes Expected(const View& view) const;
+    bool IsAsInTheWide(Param param, float value) const;
     void ForgetWhatIsAsInTheWide(std::map<Param, float>& own) const;
     void ReadAnew();
     std::optional<Fault> Look(const QString& after);

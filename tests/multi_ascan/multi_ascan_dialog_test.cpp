@@ -481,6 +481,27 @@ TEST_P(MetricViews, AViewThatWasSwitchedOffComesBackAfterTheScan) {
     EXPECT_EQ(View(3).GetDisplayWindow(), last);
 }
 
+TEST_P(MetricViews, ANewOneIsLikeTheLastOneAlsoInWhatWaits) {
+    Open();
+    LookAt(1, 20, 28);
+    View(1).SetChoice(ReadoutKind::HeightA);
+    const DisplayWindow window = View(1).GetDisplayWindow();
+    Shown.reset();
+    Wide().ChangeParamValue(Param::Range, 15);
+    Wide().ChangeParamValue(Param::aSwitch, 0);
+    Open();
+    ChooseCount(3);
+    EXPECT_EQ(View(2).GetReadoutKind(), ReadoutKind::Off);
+    Shown.reset();
+    Wide().ChangeParamValue(Param::Range, 50);
+    Wide().ChangeParamValue(Param::aSwitch, 1);
+    Open();
+    for (const int like : {1, 2}) {
+        EXPECT_EQ(View(like).GetDisplayWindow(), window) << like;
+        EXPECT_EQ(View(like).GetReadoutKind(), ReadoutKind::HeightA) << like;
+    }
+}
+
 TEST_P(MetricViews, EscapeLeavesTheZoomBeforeTheScreen) {
     Open();
     LookAt(1, 9, 17);

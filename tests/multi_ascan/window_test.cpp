@@ -56,8 +56,13 @@ TEST(StoredViews, ComeBackInsideTheWideWindowOrAsTheWideChannel) {
 
     house.preferences.MeasUnit = LengthUnit::Inches;
     const CPulrec inInches;
-    LoadViews(views, inInches);
-    EXPECT_EQ(views.GetChannelSettings(1)->GetDisplayWindow(), inInches.GetDisplayWindow());
+    for (int visit = 0; visit < 2; ++visit) {
+        LoadViews(views, inInches);
+        const CPulrec& anew = *views.GetChannelSettings(1);
+        EXPECT_EQ(anew.GetDisplayWindow(), inInches.GetDisplayWindow());
+        EXPECT_EQ(anew.GetParamFloat(Param::Gain), inInches.GetParamFloat(Param::Gain));
+        SaveView(*views.GetChannel(1), inInches);
+    }
 }
 
 TEST(StoredViews, KeepWhatWasSetWhileTheWideChannelHasTheSameOrNoRoomForIt) {
@@ -85,6 +90,46 @@ TEST(StoredViews, KeepWhatWasSetWhileTheWideChannelHasTheSameOrNoRoomForIt) {
     EXPECT_EQ(visit(36, small.Range), std::pair(36.0F, small));
     EXPECT_EQ(std::pair(view.StripType, view.WantedStrip()), std::pair(1, 2));
     EXPECT_EQ(visit(24, 40), std::pair(36.0F, window));
+}
+
+TEST(StoredViews, AreAsTheyWereSetLastWhenTheWideWindowHasRoomAgain) {
+    AppHouse house;
+    using enum Param;
+    const struct {
+        std::vector<Setting> WhileItIsShort; ///< 8 of 40 mm, each of them a microsecond long
+        DisplayWindow Then;
+    } cases[] = {
+        {{}, {12, 10, 2000}},
+        {{{Gain, 36}}, {12, 10, 2000}},
+        {{{Range, 5}}, {2, 5, 2000}},
+        {{{Range, 5}, {DisplayDelay, 4}}, {4, 5, 2000}},
+        {{{Range, 5}, {Range, 8}}, {2, 40, 2000}}, // all that there is, as the wide channel
+        {{{Range, 8}}, {2, 40, 2000}},
+    };
+    for (const auto& each : cases) {
+        CPulrec wide;
+        Set(wide, {{USVelocity, 2000}, {Range, 40}, {DisplayDelay, 2}});
+        ChannelsSettingsManager views;
+        views.Allocate(1, ChannelKind::Offline);
+        CChannelSettingsEntry& view = *views.GetChannel(1);
+        const auto type = [&](const std::vector<Setting>& settings) {
+            for (const auto& [param, value] : settings) {
+                view.Settings->ChangeParamValue(param, value);
+                KeepWindowInside(*view.Settings, wide);
+            }
+            SaveView(view, wide);
+        };
+        ForgetView(1);
+        StartView(view, wide);
+        type({{Range, 10}, {DisplayDelay, 12}});
+        Set(wide, {{Range, 8}});
+        LoadView(view, wide);
+        EXPECT_EQ(view.Settings->GetDisplayWindow(), wide.GetDisplayWindow());
+        type(each.WhileItIsShort);
+        Set(wide, {{Range, 40}});
+        LoadView(view, wide);
+        EXPECT_EQ(view.Settings->GetDisplayWindow(), each.Then) << &each - cases;
+    }
 }
 
 TEST(StoredViews, FollowTheirChannelsReadoutAlsoWhereItWaitedForGateA) {

@@ -36,11 +36,19 @@ TEST(CutWindow, AViewReadsEverySampleWithinHalfASampleOfItsTime) {
         }
 }
 
+/// Delay and range of a window that is held to them.
+static std::pair<float, float> Held(const DisplayWindow& view, const WindowLimits& limits) {
+    return {std::clamp(view.Delay, limits.MinDelay, limits.MaxDelay),
+            std::min(view.Range, limits.MaxRange)};
+}
+
 TEST(LimitWindow, MovesAWindowInsideBeforeItShortensIt) {
     const DisplayWindow wide{2, 40, 2000};
     const auto limits = [&](float delay, float range) {
-        const WindowLimits l = LimitWindow(wide, {delay, range, 2000});
-        return std::vector{l.Delay, l.Range, l.MinDelay, l.MaxDelay, l.MaxRange};
+        const DisplayWindow view{delay, range, 2000};
+        const WindowLimits l = LimitWindow(wide, view);
+        const auto [heldDelay, heldRange] = Held(view, l);
+        return std::vector{heldDelay, heldRange, l.MinDelay, l.MaxDelay, l.MaxRange};
     };
     EXPECT_THAT(limits(7, 10), ElementsAre(7, 10, 2, 32, 35));
     EXPECT_THAT(limits(7, 35), ElementsAre(7, 35, 2, 7, 35));
@@ -53,7 +61,7 @@ TEST(LimitWindow, AValueAtItsRoundedLimitDoesNotPushTheOther) {
     for (const DisplayWindow wide : {DisplayWindow{0.15F, 50, 5920}, {0.15F, 1.969F, 233.1F}})
         for (float delay = 0.15F; delay < 15; delay += 0.07F) {
             const float range = LimitWindow(wide, {delay, 0.1F, wide.Velocity}).MaxRange;
-            const WindowLimits after = LimitWindow(wide, {delay, range, wide.Velocity});
-            ASSERT_EQ(std::pair(after.Delay, after.Range), std::pair(delay, range));
+            const DisplayWindow view{delay, range, wide.Velocity};
+            ASSERT_EQ(Held(view, LimitWindow(wide, view)), std::pair(delay, range));
         }
 }

@@ -92,6 +92,12 @@ void KeepOtherEnd(CPulrec& c, Change& change) {
         c.At(change.Id).SetValue(change.Old);
 }
 
+/// The window of a view is set as a whole: what the wide one has cut is meant as it is seen.
+void KeepOtherEdge(CPulrec& c, Change& change) {
+    if (c.InWideWindow)
+        c.At(change.Id == Range ? DisplayDelay : Range).Adopt();
+}
+
 void MoveIEGate(CPulrec& c, Change& change) {
     c.RebuildDacTable(); // before the first echo the display begins with the gate
     if (c.InGateView()) {
@@ -241,8 +247,10 @@ constexpr Row Table[] = {
     {LowCut, {}, {Thaw, SendLowCut, EchoWidth}},
     {Frequency, {}, {EchoWidth, Thaw}},
     {USVelocity, {}, {AnnounceRange, AllGates, DacTable, EchoWidth, Thaw, SendTofAccuracy, Mark}},
-    {Range, {}, {AnnounceRange, AllGates, DacTable, EchoWidth, Thaw, SendTofAccuracy, Mark}},
-    {DisplayDelay, {}, {AllGates, DacTable, Thaw, Mark}},
+    {Range,
+     KeepOtherEdge,
+     {AnnounceRange, AllGates, DacTable, EchoWidth, Thaw, SendTofAccuracy, Mark}},
+    {DisplayDelay, KeepOtherEdge, {AllGates, DacTable, Thaw, Mark}},
     {Reject, {}, {Mark}},
     {Display, {}, {ChangeDisplay, DacTable, Mark}},
     {HighFFT, {}, {SpectrumLength, Mark}},
