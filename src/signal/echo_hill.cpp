@@ -152,7 +152,10 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const int smoothed = SmoothedOver(m_halfWave);
     const int aside = std::max({m_length / 2, m_halfWave * 3 / 2, smoothed}) + 1;
     // Where its crest may lie. A gate that follows one side finds an echo a half wave late.
-    const int last = std::min(sample + (isCrest ? aside : m_rise - m_halfWave), trace.Last());
+    const int last = std::min(isCrest ? trace.Highest(sample - m_halfWave, sample + m_halfWave) +
+                                            std::max(m_halfWave / 2, 1)
+                                      : sample + m_rise - m_halfWave,
+                              trace.Last());
     const int first = std::clamp(sample - (isCrest ? aside : smoothed + m_halfWave), 0, last);
     thread_local std::vector<float> hills; // a C-scan has millions of echoes
     hills.clear();

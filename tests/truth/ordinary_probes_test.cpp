@@ -240,6 +240,34 @@ TEST(OrdinaryProbes, AWallIsNeverTooThickWithAProbeThatRisesFast) {
             }
 }
 
+/// Two or three wavelengths thick: the echo of the surface hardly ends before that of the wall.
+TEST(OrdinaryProbes, AThinWallIsNotTooThickAtItsPeak) {
+    constexpr double Wavelength = 5.92 / 5;
+    for (const int generation : {1, 2})
+        for (const double clipping : {0.0, 100.0})
+            for (const double cycles : {2.5, 2.75, 3.0}) {
+                SCOPED_TRACE(testing::Message() << "generation " << generation << ", clipped at "
+                                                << clipping << " %, " << cycles << " cycles");
+                const Probe probe{5,
+                                  generation,
+                                  MeasuringMode::Peak,
+                                  {.Cycles = cycles, .Rise = 0.37 * cycles, .Clipping = clipping}};
+                CPulrec channel;
+                SetUpFor(channel, probe);
+                channel.SetParamValue(Param::aStart,
+                                      float((generation < 2 ? 2 : 2.4) * Wavelength));
+                channel.UpdateGates(CPulrec::AllGates);
+                int tooThick = 0;
+                for (int i = 0; i < 40; ++i) {
+                    const double wall = (2.4 + i * 0.04) * Wavelength;
+                    CAScan scan = Record(probe, 2 + i % 7 * 0.03, wall, uint64_t(i));
+                    channel.EvaluateGates(scan);
+                    tooThick += EchoPath(channel)(scan) > wall + Right(5, probe.Range);
+                }
+                EXPECT_EQ(tooThick, 0);
+            }
+}
+
 /// Its trace may begin in the very half wave that is highest, and gate A one before that.
 TEST(OrdinaryProbes, AWallIsNotRaggedWhereTheSurfaceIsSeenFromOneSideOnly) {
     for (const auto& [rise, surfaceGate, gate] :
