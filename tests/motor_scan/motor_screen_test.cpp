@@ -253,6 +253,38 @@ TEST(MotorScreen, SaysWhereTheMotorStands) {
     }
 }
 
+/// Older hardware counts from its own zero, which may be long in coming.
+TEST(MotorScreen, SaysThatTheEncodersZeroIsMissingAndRecordsAllWhenItComes) {
+    for (const bool anew : {false, true}) {
+        SCOPED_TRACE(anew ? "stopped and started anew" : "waited for");
+        const CScanSample sample = MotorPatch(ScanPattern::Width, 2);
+        MotorDesk desk(sample, 1);
+        desk.GetReady();
+        desk.Order("answer hold zero");
+        desk.Start();
+        ASSERT_TRUE(desk.Soon([&] {
+            desk.Screen->Time += 1s;
+            desk.Listen();
+            return !desk.Notice().isEmpty();
+        }));
+        EXPECT_EQ(desk.Notice(), "The scan waits for the instrument: it has not confirmed the "
+                                 "encoders' zero.");
+        EXPECT_EQ(desk.Count(), 0u);
+        if (anew) {
+            desk.Press(Ids::IdClear, Text::Stop);
+            EXPECT_EQ(desk.Notice(), "");
+            ASSERT_TRUE(desk.Soon([&] { return desk.Codes().ends_with("3 16"); }));
+            desk.Press(Ids::IdClear, Text::Clear);
+        }
+        desk.Order("answer 0 zero");
+        if (anew)
+            desk.Start();
+        ASSERT_TRUE(desk.Ends());
+        EXPECT_EQ(desk.Notice(), "");
+        ExpectThePlate(desk.Scan(), sample);
+    }
+}
+
 TEST(MotorScreen, ClosingAnotherBoxIsNoYes) {
     MotorDesk desk;
     desk.GetReady();

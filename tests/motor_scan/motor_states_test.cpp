@@ -356,6 +356,29 @@ TEST(MotorScan, KnowsWhereTheMotorStandsAndWhereItIsAwaited) {
     EXPECT_FALSE(story.Scan.StandsAt());
 }
 
+TEST(MotorScan, KnowsWhoseWordItWaitsForWhileTheMotorIsWhereItBelongs) {
+    const Text program = Text::WaitingForMotorProgram, zero = Text::ScanWaitsForEncodersZero;
+    const struct {
+        const char* Events;
+        Text Older, Newer; ///< by two encoders
+    } cases[] = {
+        {"start yes on", program, program},
+        {"start yes on 12 on on", zero, Text::NoText},
+        {"start yes on 12 on 8200 8200 beside", Text::NoText, Text::NoText},
+        {"start yes beside", Text::NoText, Text::NoText}, // the motor has to come
+        {"start yes on 12 on 8200 on beside start", program, program},
+        {"start yes on 12 on start 8 start step=0 step=0 on", zero, Text::NoText},
+        {"start yes on 12 on stop 11 clear area on", Text::NoText, Text::NoText},
+    };
+    for (const auto& [events, older, newer] : cases)
+        for (const bool isNewer : {false, true}) {
+            SCOPED_TRACE(testing::Message() << events << (isNewer ? ", newer" : ", older"));
+            MotorStory story(With::TwoEncoders, isNewer);
+            story.Idle().Play(events);
+            EXPECT_EQ(story.Scan.AwaitedWord(), isNewer ? newer : older);
+        }
+}
+
 TEST(MotorScan, ThePlanIsInMillimetres) {
     CMotorXYScanSettings setup = SmallArea(With::TwoEncoders);
     setup.ScanSpeed = 80;

@@ -367,6 +367,15 @@ std::optional<MotorPlace> MotorScanControl::AwaitedAt() const {
                : std::nullopt;
 }
 
+Text MotorScanControl::AwaitedWord() const {
+    if (!IsScanning())
+        return Text::NoText;
+    if (m_state != State::Pausing && m_stage == Stage::Zeroing && ZeroesInTheInstrument())
+        return Text::ScanWaitsForEncodersZero;
+    const bool client = m_state == State::Pausing || (m_stage != Stage::Recording && !AwaitedAt());
+    return client ? Text::WaitingForMotorProgram : Text::NoText;
+}
+
 // --- The client
 
 void MotorScanControl::OnMotorPaused(LiveTime now) {

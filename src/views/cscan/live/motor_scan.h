@@ -144,6 +144,8 @@ public:
     std::optional<MotorPlace> StandsAt() const;
     /// The point of the path that it is heading for, unless it is there.
     std::optional<MotorPlace> AwaitedAt() const;
+    /// Says whose word a scan waits for, if it is not the motor that has to come.
+    Text AwaitedWord() const;
 
 private:
     /// Without a single encoder, the motor still tells every place.

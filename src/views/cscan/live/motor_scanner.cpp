@@ -91,6 +91,8 @@ QString MotorScanner::Notice() const {
     const auto standing = m_control.StandsAt();
     if (!standing)
         return {};
+    if (const Text awaited = m_control.AwaitedWord(); awaited != Text::NoText)
+        return LangText(awaited);
     const bool inches = m_screen.Unit() == LengthUnit::Inches;
     const auto at = [&](Text text, MotorPlace place) {
         const auto number = [&](double millimetres) {
