@@ -188,7 +188,6 @@ private:
     // live_line_screen_commands.cpp: what the operator asks for
     bool LacksChosenEncoder() const { return !m_parameters.IsTimeBased() && m_encoder.IsMissing(); }
     bool WasMeantToStop(int id);
-    bool WasMeantToStart(int id);
     void OnStartStop();
     void SetTimeBased(bool on);
     void OnParametersChanged();

@@ -13,7 +13,7 @@
 void CLiveLineScreen::OnCommand(int id) {
     if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
         return;
-    if (WasMeantToStop(id) || WasMeantToStart(id))
+    if (WasMeantToStop(id))
         return;
     const bool clearsInVain = id == CmdTrigger && IsHolding() && !HearsInstrument();
     if (clearsInVain ||
@@ -48,11 +48,6 @@ bool CLiveLineScreen::WasMeantToStop(int id) {
         return true;
     }
     return (unexpected || id != IDCANCEL) && m_late.Ignores();
-}
-
-/// Whoever is impatient for a scan must not end it as it begins.
-bool CLiveLineScreen::WasMeantToStart(int id) {
-    return (id == IdStartStop || id == CmdTrigger) && IsAcquiring() && m_late.Ignores();
 }
 
 void CLiveLineScreen::OnKey(InstrumentKey key) {
@@ -104,7 +99,6 @@ void CLiveLineScreen::OnStartStop() {
             SendStartRecord();
         m_services.Camera.BeginScan();
         m_acquisition.Start(Now());
-        m_late.BeginToIgnore();
     } else if (!heard) {
         m_notice.Say(LangText(Text::NotStartedInSilence));
     }
