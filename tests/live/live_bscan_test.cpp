@@ -259,6 +259,7 @@ TEST_P(LiveBScanHardware, StartIsClosedInASilenceAndWhileItsRecordsStillCome) {
             ASSERT_TRUE(WaitUntil(isClosed, Patience)) << hush;
             Press(Key::F8);
             ASSERT_EQ(Screen->GetState(), State::Idle) << hush;
+            EXPECT_EQ(Readout(CLiveLineScreen::IdNotice), LangText(Text::NotStartedInSilence));
             Order(end);
             QTest::qWait(100);
         }
