@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+#include <vector>
 
 double Crests::Height(int sample) const {
     return std::abs(double(DecodeSample(m_trace[size_t(sample)], m_scale)));
@@ -17,29 +19,30 @@ int Crests::Highest(int from, int to) const {
     return highest;
 }
 
-int Crests::ToNextTop(int top) const {
-    int i = top;
-    while (i < Last() && (Height(i) > 0.75 * Height(top) || Height(i + 1) < Height(i)))
-        ++i;
-    while (i < Last() && Height(i + 1) > Height(i))
-        ++i;
-    return i - top;
-}
-
-/// The first sample on the other side of the zero line, or behind the last one.
-int Crests::AcrossZero(int from) const {
-    const auto isAbove = [&](int i) { return DecodeSample(m_trace[size_t(i)], m_scale) > 0; };
-    int i = from;
-    while (i <= Last() && isAbove(i) == isAbove(from))
-        ++i;
-    return i;
-}
-
-/// Behind a clipped top the dip is too shallow to be seen, but not where the trace crosses zero.
-int Crests::HalfWaveBehind(int top) const {
-    const int toNextTop = ToNextTop(top), begin = AcrossZero(top);
-    const int end = begin <= Last() ? AcrossZero(begin) : begin;
-    return end <= Last() ? std::min(toNextTop, end - begin) : toNextTop;
+/// So many samples later, the trace is most unlike itself.
+double Crests::HalfWave(int from, int to) const {
+    thread_local std::vector<float> wave;
+    wave.clear();
+    for (int i = from; i <= std::min(to, Last()); ++i)
+        wave.push_back(float(DecodeSample(m_trace[size_t(i)], m_scale)));
+    const auto likeness = [&](size_t apart) {
+        double common = 0, first = 0, second = 0;
+        for (size_t i = apart; i < wave.size(); ++i) {
+            const double here = wave[i], before = wave[i - apart];
+            common += here * before;
+            first += before * before;
+            second += here * here;
+        }
+        return common / std::sqrt(first * second + 1);
+    };
+    size_t apart = 1;
+    double before = likeness(0), here = likeness(1), next = likeness(2);
+    while (next < here && apart < wave.size() / 2) {
+        before = std::exchange(here, next);
+        next = likeness(++apart + 1);
+    }
+    const double bend = before - 2 * here + next;
+    return double(apart) + (bend > 0 ? std::clamp((before - next) / (2 * bend), -0.5, 0.5) : 0);
 }
 
 /// A sample's own time lies within it. Another one came from another pulse, by peak hold.

@@ -19,14 +19,12 @@ public:
     double Height(int sample) const;
     /// The first of the highest samples from one to another.
     int Highest(int from, int to) const;
-    /// How many samples a half wave lasts behind the one with that top.
-    int HalfWaveBehind(int top) const;
+    /// How many samples a half wave lasts from one sample to another.
+    double HalfWave(int from, int to) const;
     /// Where the half wave with that top has its middle, in samples from the first one's on.
     double Middle(int top) const;
 
 private:
-    int ToNextTop(int top) const;
-    int AcrossZero(int from) const;
     std::optional<double> Slope(int top, int step) const;
 
     std::span<const int16_t> m_trace;

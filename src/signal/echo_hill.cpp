@@ -1,92 +1,99 @@
 #include "signal/echo_hill.h"
 
+#include "foundation/round.h"
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <utility>
 
-/// A shorter stretch would show where in the half waves the samples happen to lie.
-static int SmoothedOver(int halfWave) {
-    return std::max(halfWave, 2);
-}
-
-/// Adds to each height those behind it, so many in all, and drops the last ones.
-static void Smooth(std::vector<float>& heights, int length) {
-    const size_t count = heights.size() - size_t(length) + 1;
+/// Adds to each height those behind it, over a length that may end within one, and drops the last.
+static void Smooth(std::vector<float>& heights, double length) {
+    const size_t whole = std::min(size_t(length), heights.size());
+    const double rest = length - double(whole);
     double sum = 0;
-    for (int i = 0; i < length - 1; ++i)
-        sum += heights[size_t(i)];
+    for (size_t i = 0; i < whole; ++i)
+        sum += heights[i];
+    const size_t count = heights.size() - whole;
     for (size_t i = 0; i < count; ++i) {
-        sum += heights[i + size_t(length) - 1];
-        sum -= std::exchange(heights[i], float(sum));
+        const double next = heights[i + whole], all = sum + rest * next;
+        sum += next - heights[i];
+        heights[i] = float(all);
     }
     heights.resize(count);
 }
 
-EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave) : m_crest(from) {
-    for (int lower = -1; lower != m_crest;) {
-        lower = m_crest;
-        m_crest = trace.Highest(m_crest, m_crest + longestHalfWave);
+EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
+    : m_from(from), m_firstTop(from) {
+    for (int lower = -1; lower != m_firstTop;) {
+        lower = m_firstTop;
+        m_firstTop = trace.Highest(m_firstTop, m_firstTop + longestHalfWave);
     }
-    const double highest = trace.Height(m_crest);
-    // Where the samples are few, the next top is noise.
-    if (const int next = trace.HalfWaveBehind(m_crest);
-        next <= longestHalfWave && trace.Height(m_crest + next) > highest / 4)
-        m_halfWave = std::max(next, 1);
-    const int smoothed = SmoothedOver(m_halfWave);
-    int lastTop = m_crest, end = m_crest; // it is much lower from here on
-    for (int i = m_crest; i <= std::min(end + smoothed + 1, trace.Last()); ++i) {
+    double halfWave = trace.HalfWave(from, m_firstTop + 2 * longestHalfWave);
+    const double highest = trace.Height(m_firstTop);
+    int end = m_firstTop; // it is much lower from here on
+    for (int i = m_firstTop; i <= std::min(end + int(halfWave) + 2, trace.Last()); ++i) {
         if (trace.Height(i) > highest / 4)
             end = i;
         if (trace.Height(i) > 0.98 * highest)
-            lastTop = i;
+            m_flat = i - m_firstTop;
     }
-    m_length = end - from;
-    const bool showsRise = trace.Height(from) < 0.8 * highest; // else it began at its crest
-    m_firstTop = m_crest;
-    m_flat = lastTop - m_crest;
-    const int middle = (m_crest + lastTop) / 2;
-    m_crest = std::max(trace.Highest(middle - m_halfWave / 2, middle + m_halfWave / 2), from);
-    const int seen = m_crest - from, fall = end - m_crest + 2 * smoothed - 1;
-    m_rise = std::max(seen, fall) + m_halfWave + 1; // a weak echo may lie on its very foot
-    m_unseen = m_rise - seen;
-    // What isn't seen of its rise was about as high as its fall.
-    for (int i = -m_rise; i <= fall; ++i) {
-        const int sample = m_crest + (i < -seen ? -i - int(!showsRise) : i);
-        m_hill.push_back(sample <= trace.Last() ? float(trace.Height(sample)) : 0);
-    }
-    Smooth(m_hill, smoothed);
+    // Too few samples make a short echo look like a slow one.
+    halfWave = std::min(halfWave, double(end - m_firstTop));
+    m_halfWave = std::max(RoundToInt(halfWave), 1);
+    m_smoothed = std::max(halfWave, 2.0); // fewer show where in the half waves the samples lie
+
+    // What isn't seen of its rise was as high as its fall.
+    end = std::min(end + int(1.2 * (m_smoothed + 1)), trace.Last());
+    int turn = end;
+    while (turn > m_firstTop && trace.Height(turn) < trace.Height(from))
+        --turn;
+    turn = std::min(turn, 2 * (m_firstTop + m_flat) - from + 1);
+    for (int i = end; i >= turn; --i)
+        m_hill.push_back(float(trace.Height(i)));
+    m_unseen = int(m_hill.size());
+    for (int i = from; i <= end; ++i)
+        m_hill.push_back(float(trace.Height(i)));
+    Smooth(m_hill, m_smoothed);
+    const auto seen = m_hill.begin() + std::min(m_unseen, int(m_hill.size()));
+    const auto behind = seen + std::min(m_firstTop + m_flat + 1 - from, int(m_hill.end() - seen));
+    m_highest = int(std::max_element(seen, behind) - m_hill.begin());
+
+    const int top =
+        IsClipped() ? m_firstTop + (m_flat - m_halfWave) / 2 : from + m_highest - m_unseen;
+    m_crest = trace.Highest(std::max(top, from), top + int(m_smoothed) - 1);
 }
 
-/// From 0 for the same hill, however high. What comes before a sample doesn't count.
-double EchoHill::Difference(std::span<const float> hill, int from) const {
-    constexpr double Doubt = 1.2; // a rise that isn't seen may be so much higher than the fall,
-    constexpr double Dip = 1.4;   // and than the lowest of what comes behind it
-    constexpr double Noise = 0.1; // part of the crest, below which nothing is told apart
-    // A higher rise tells of an echo before this one, and so counts this many times:
-    constexpr double Higher = 5, BeyondDoubt = 300;
-    const size_t crest = size_t(m_rise), end = std::min(m_hill.size(), hill.size());
-    const size_t seen = size_t(std::max(m_unseen, from));
+/// From 0 for the same hill, however high, as the first of the others. What they have before one of
+/// them doesn't count.
+double EchoHill::Difference(std::span<const float> others, int from) const {
+    // A higher rise tells of an echo before this one, and so counts this many times, even more
+    // where it is higher than can be, though this one's isn't seen there:
+    constexpr double Higher = 10, BeyondDoubt = 300;
+    constexpr double Doubt = 1.15; // so much higher than the fall may a rise be,
+    constexpr double Dip = 1.3;    // and than the lowest of what comes behind it
+    constexpr double Noise = 0.1;  // part of the crest, below which nothing is told apart
+    const size_t crest = size_t(m_highest), end = std::min(m_hill.size(), others.size());
     double common = 0, own = 0;
-    for (size_t i = seen; i <= crest; ++i) {
-        common += double(hill[i]) * m_hill[i];
+    for (size_t i = size_t(m_unseen); i <= crest; ++i) {
+        common += double(others[i]) * m_hill[i];
         own += double(m_hill[i]) * m_hill[i];
     }
-    const double scale = common / own, highest = hill[crest];
-    double other = 0, all = 0, lowest = highest;
-    for (size_t i = seen; i < end; ++i) {
+    const double scale = common / own, highest = others[crest];
+    double other = 0, all = 0;
+    double lowest = std::max(highest, double(others[crest - 1])); // it may begin behind its top
+    for (size_t i = size_t(m_unseen); i < end; ++i) {
         const double mine = m_hill[i] * scale;
-        double height = hill[i];
+        double height = others[i];
         if (i > crest) // what is higher belongs to the next echo
             height = std::min(height, std::max(highest, mine));
-        else
+        else if (i < crest)
             lowest = std::min(lowest, height);
         const double apart = height - mine;
         other += (i < crest && apart > 0 ? Higher : 1) * apart * apart;
         all += mine * mine;
     }
     for (int i = m_unseen - 1; i >= std::max(from, 0); --i) {
-        const double height = hill[size_t(i)];
+        const double height = others[size_t(i)];
         const double expected = std::max(std::min(Doubt * m_hill[size_t(i)] * scale, Dip * lowest),
                                          Noise * m_hill[crest] * scale);
         const double excess = std::max(height - expected, 0.0);
@@ -115,77 +122,84 @@ static double WhereLevel(std::span<const float> hill, int place, int length) {
 }
 
 /// Noise may lift a half wave behind a crest, and then a trace begins there. How the echo falls
-/// from there tells how far behind the crest of another hill the same place lies.
-int EchoHill::BehindCrest(std::span<const float> hill) const {
-    constexpr double Clearly = 0.3; // else it is the crest: another echo may lie behind this one
-    const auto crest = hill.begin() + m_rise;
-    const auto end = hill.begin() + std::ptrdiff_t(std::min(hill.size(), m_hill.size()));
-    const auto highest = std::max_element(crest, end);
-    const int aside = m_halfWave * 3 / 2;
-    if (highest - crest >= aside) // another echo follows
+/// from there tells how far behind the first of the others the same place lies.
+int EchoHill::BehindCrest(std::span<const float> others) const {
+    constexpr double Clearly = 0.4; // else it is the crest: another echo may lie behind this one
+    const auto mine = std::span(m_hill).subspan(size_t(m_unseen));
+    const size_t aside = size_t(2 * m_halfWave);
+    const auto highest =
+        std::ranges::max_element(others.first(std::min(others.size(), mine.size())));
+    if (highest - others.begin() >= std::ptrdiff_t(aside)) // another echo follows
         return 0;
     int found = 0;
     double least = std::numeric_limits<double>::max();
-    for (int i = 0; i <= aside; ++i) {
+    for (size_t i = 0; i <= aside && i < others.size(); ++i) {
         double common = 0, own = 0, other = 0;
-        for (size_t k = size_t(m_unseen); k < std::min(m_hill.size(), hill.size() - size_t(i));
-             ++k) {
-            const double mine = m_hill[k], its = hill[k + size_t(i)];
-            common += mine * its;
-            own += mine * mine;
+        for (size_t k = 0; k < std::min(mine.size(), others.size() - i); ++k) {
+            const double its = others[k + i];
+            common += mine[k] * its;
+            own += double(mine[k]) * mine[k];
             other += its * its;
         }
         if (!(common > 0))
             break;
         // Its crest can't be the higher one: a trace begins with the highest half wave.
-        const double higher = std::max(*highest / m_hill[size_t(m_rise)] * common / other - 1, 0.0);
+        const double higher = std::max(*highest / mine[0] * common / other - 1, 0.0);
         const double difference = 1 - common * common / (own * other) + higher * higher;
         if (difference < least) {
             least = i == 0 ? Clearly * difference : difference;
-            found = i;
+            found = int(i);
         }
     }
     return found;
 }
 
 double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
-    const int smoothed = SmoothedOver(m_halfWave);
-    const int aside = std::max({m_length / 2, m_halfWave * 3 / 2, smoothed}) + 1;
-    // Where its crest may lie. A gate that follows one side finds an echo a half wave late.
-    const int last = std::min(isCrest ? trace.Highest(sample - m_halfWave, sample + m_halfWave) +
-                                            std::max(m_halfWave / 2, 1)
-                                      : sample + m_rise - m_halfWave,
-                              trace.Last());
-    const int first = std::clamp(sample - (isCrest ? aside : smoothed + m_halfWave), 0, last);
+    const int toCrest = m_crest - m_from, seen = int(m_hill.size()) - m_unseen;
+    // Where the other may begin as this one does. A gate that follows one side finds an echo a half
+    // wave late.
+    const int aside =
+        isCrest ? std::max(seen / 2, 2 * m_halfWave) : int(m_smoothed) + 1 + m_halfWave;
+    const int first = std::max(sample - aside, 0) - toCrest;
+    const int highest = trace.Highest(sample - m_halfWave, sample + m_halfWave);
+    const int last = isCrest ? highest + int(m_smoothed / 2) - toCrest : sample + m_unseen;
+
     thread_local std::vector<float> hills; // a C-scan has millions of echoes
     hills.clear();
-    const int begin = first - 1 - m_rise, end = last + int(m_hill.size()) + smoothed;
-    for (int i = begin; i <= std::min(end, trace.Last() + smoothed); ++i)
+    const int begin = first - 1 - m_unseen, end = last + 2 * (seen + m_halfWave);
+    for (int i = begin; i <= std::min(end, trace.Last() + int(m_smoothed)); ++i)
         hills.push_back(i >= 0 && i <= trace.Last() ? float(trace.Height(i)) : 0);
-    Smooth(hills, smoothed);
-    const auto around = [&](int crest) {
-        return std::span<const float>(hills).subspan(size_t(crest - m_rise - begin));
+    Smooth(hills, m_smoothed);
+    const int lastSeen = begin + int(hills.size()) - 2 - (m_highest - m_unseen);
+    if (m_highest >= int(m_hill.size()) || lastSeen < first) // a crest lies behind the trace's end
+        return sample - m_crest;
+
+    const auto from = [&](int place) {
+        return std::span<const float>(hills).subspan(size_t(place - begin));
     };
-    const auto difference = [&](int crest, int from) { return Difference(around(crest), from); };
-    int found = sample; // where nothing is like this echo
+    const auto difference = [&](int place, int searched) {
+        return Difference(from(place - m_unseen), searched - (place - m_unseen));
+    };
+    int found = std::clamp(sample - toCrest, first, lastSeen); // where nothing is like this echo
     double least = std::numeric_limits<double>::max();
-    for (int crest = first; crest <= last; ++crest) {
-        // Before that, an echo would be too low for the gate, or is the surface.
-        const int searched = isCrest ? 2 * m_halfWave : first - crest + m_rise;
-        if (const double here = difference(crest, searched); here < least) {
+    for (int place = first; place <= std::min(last, lastSeen); ++place) {
+        // Before that, an echo would be too low for the gate.
+        const int searched = isCrest ? begin : sample - aside;
+        if (const double here = difference(place, searched); here < least) {
             least = here;
-            found = crest;
+            found = place;
         }
     }
     if (m_flat > 3 * m_halfWave) { // clipped, and its hill too broad: flank to flank
-        const int from = found - m_crest + m_firstTop - begin;
-        return begin + WhereLevel(hills, from, m_flat - smoothed + 1) - m_firstTop;
+        const int top = std::min(found + m_firstTop - m_from - begin, int(hills.size()) - 1);
+        return begin + WhereLevel(hills, top, m_flat - m_halfWave + 1) - m_firstTop;
     }
-    if (m_unseen > 0 && m_flat <= m_halfWave / 2)
-        found += BehindCrest(around(found));
+    const bool beginsAtCrest = trace.Height(m_from) > 0.8 * trace.Height(m_crest);
+    if (beginsAtCrest && !IsClipped())
+        found = std::min(found + BehindCrest(from(found)), lastSeen);
     // All of it tells which echo it is, but only what was seen of this one tells the place.
-    const double before = difference(found - 1, m_unseen), next = difference(found + 1, m_unseen);
-    const double bend = before - 2 * difference(found, m_unseen) + next;
+    const double before = difference(found - 1, found - 1), next = difference(found + 1, found + 1);
+    const double bend = before - 2 * difference(found, found) + next;
     const double between = bend > 0 ? std::clamp((before - next) / (2 * bend), -0.5, 0.5) : 0;
-    return found + between - m_crest;
+    return found + between - m_from;
 }

@@ -10,7 +10,7 @@
 /// most. So one echo finds the next, also when it is clipped, or seen from its crest on only.
 class EchoHill {
 public:
-    /// Of the echo that begins at a sample, with its flank or with its crest.
+    /// Of the echo that is seen from a sample on: from its flank, or from its crest.
     EchoHill(const Crests& trace, int from, int longestHalfWave);
 
     /// How many samples behind this echo the one lies that has its crest close to a sample, or that
@@ -22,15 +22,17 @@ public:
     int HalfWave() const { return m_halfWave; }
 
 private:
-    double Difference(std::span<const float> hill, int from) const;
-    int BehindCrest(std::span<const float> hill) const;
+    bool IsClipped() const { return m_flat > m_halfWave / 2; }
+    double Difference(std::span<const float> others, int from) const;
+    int BehindCrest(std::span<const float> others) const;
 
-    int m_crest;
-    int m_halfWave = 1; ///< in samples, as all of these
-    int m_length = 0;   ///< of what the trace shows of it, but for the last of its fall
-    int m_rise = 0;     ///< to its crest
-    int m_unseen = 0;   ///< of its rise: there the trace hadn't begun
-    int m_firstTop = 0; ///< the sample where the receiver may begin to cut it off,
-    int m_flat = 0;     ///< and for how long
+    int m_from;
+    int m_crest = 0;
+    int m_firstTop;        ///< the sample where the receiver may begin to cut it off,
+    int m_flat = 0;        ///< and for how long
+    int m_halfWave = 1;    ///< in samples
+    double m_smoothed = 1; ///< so many heights make one of the hill
     std::vector<float> m_hill;
+    int m_unseen = 0;  ///< so many heights of the hill lie before what is seen,
+    int m_highest = 0; ///< and so many before its crest
 };

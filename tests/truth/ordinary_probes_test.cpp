@@ -172,7 +172,7 @@ TEST(OrdinaryProbes, AWallIsNeverTooThickWhateverTheShapeOfItsEcho) {
                                              .Noise = noise,
                                              .Clipping = clipping},
                                             range});
-                EXPECT_LE(all.False, all.Readings / (generation < 2 ? 14 : 40));
+                EXPECT_LE(all.False, all.Readings / (generation < 2 ? 30 : 80));
                 EXPECT_EQ(all.TooThick, 0);
             }
 }
