@@ -596,14 +596,18 @@ TEST_P(LiveBScanHardware, GoesOnByEncoderWhenTheInstrumentWasSilent) {
 }
 
 /// Else all flaws would lie as far aside as the probe was moved meanwhile.
-TEST_P(LiveBScanHardware, StartKnowsWhereTheProbeIsAlsoWhenTheNetworkPausesForAMoment) {
+TEST_P(LiveBScanHardware, DoesNotStartWhileTheNetworkKeepsWhereTheProbeIs) {
     Open();
     Order("probe 90");
     ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLiveLineScreen::IdStartStop); }, Patience));
-    Order("still 300");
+    Order("still 60000");
     Order("probe 20");
+    QTest::qWait(200);
     Press(Key::F8);
-    ASSERT_TRUE(Reaches(State::Scanning));
+    EXPECT_EQ(Screen->GetState(), State::Idle);
+    EXPECT_EQ(Readout(CLiveLineScreen::IdNotice), LangText(Text::NotStartedInSilence));
+    Order("still 0");
+    Start();
     Order("move 100 100");
     ASSERT_TRUE(HasSeenProbeAt(100 - 20));
     Press(Key::F8);
@@ -888,6 +892,9 @@ TEST_P(LiveBScanScreen, StartsAndStopsByTheTriggerBox) {
             emit box.Triggered();
         return Screen->IsUnderWay();
     }));
+    emit box.Triggered(); // by a hand that wasn't sure of the first press
+    EXPECT_TRUE(Screen->IsUnderWay());
+    QTest::qWait(QApplication::doubleClickInterval() + 50);
     emit box.Triggered();
     EXPECT_EQ(Screen->GetState(), State::Idle);
 }

@@ -189,6 +189,8 @@ private:
     bool LacksChosenEncoder() const { return !m_parameters.IsTimeBased() && m_encoder.IsMissing(); }
     bool WasMeantToStop(int id);
     void OnStartStop();
+    void Start();
+    void Stop();
     void SetTimeBased(bool on);
     void OnParametersChanged();
     void OnSaveScan(std::function<void()> saved = {});

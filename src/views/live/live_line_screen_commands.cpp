@@ -10,10 +10,12 @@
 #include "ui/screen_tools.h"
 #include "views/live/live_line_screen.h"
 
+#include <QApplication>
+
 void CLiveLineScreen::OnCommand(int id) {
     if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
         return;
-    if (WasMeantToStop(id))
+    if (WasMeantToStop(id) || (id == CmdTrigger && IsAcquiring() && m_late.Ignores()))
         return;
     const bool clearsInVain = id == CmdTrigger && IsHolding() && !HearsInstrument();
     if (clearsInVain ||
@@ -79,17 +81,24 @@ void CLiveLineScreen::GoBack() {
 // --- The scan
 
 void CLiveLineScreen::OnStartStop() {
-    const bool stops = IsAcquiring();
-    // The records that wait are of before: of the scan that ends, or they tell where the probe is.
-    // While armed, they could begin the scan that is given up.
-    const bool heard = GetState() == State::Armed || InstrumentLink().HandleWaitingData();
-    if (stops) {
-        m_acquisition.Stop();
-    } else if (IsHolding()) {
+    if (IsAcquiring())
+        return Stop();
+    if (IsHolding()) {
         m_notice.Say({});
         m_services.Camera.DiscardRecording();
         SendStartRecord();
         EnableControls();
+    } else {
+        Start();
+    }
+    FollowState();
+}
+
+void CLiveLineScreen::Start() {
+    // The probe is where the latest record tells, unless the network holds one up.
+    const bool heard = InstrumentLink().HandleWaitingData() && HearsInstrument();
+    if (!heard) {
+        m_notice.Say(LangText(Text::NotStartedInSilence));
     } else if (CanStartOrStop() && LacksChosenEncoder()) {
         m_services.ShowStatusMessage(m_kind.StatusCaption, MissingEncoderText(m_encoder.Name()));
     } else if (CanStartOrStop()) {
@@ -99,11 +108,16 @@ void CLiveLineScreen::OnStartStop() {
             SendStartRecord();
         m_services.Camera.BeginScan();
         m_acquisition.Start(Now());
-    } else if (!heard) {
-        m_notice.Say(LangText(Text::NotStartedInSilence));
+        m_late.BeginToIgnore(std::chrono::milliseconds(QApplication::doubleClickInterval()));
     }
+}
+
+void CLiveLineScreen::Stop() {
+    // The records that wait belong to the scan. While armed, they could begin what is given up.
+    const bool heard = GetState() == State::Armed || InstrumentLink().HandleDataHeldUp();
+    m_acquisition.Stop();
     FollowState();
-    if (stops && !heard)
+    if (!heard)
         m_notice.Say(LangText(Text::StoppedInSilence));
 }
 

@@ -3,14 +3,13 @@
 #include "ui/fitting_text.h"
 #include "ui/menu_bar.h"
 #include "ui/zoom.h"
-#include "views/live/rate_measurement.h"
 
 #include <QApplication>
 
 #include <algorithm>
 
-void LatePresses::BeginToIgnore() {
-    m_end.setRemainingTime(LatePress);
+void LatePresses::BeginToIgnore(LiveTime length) {
+    m_end.setRemainingTime(length);
 }
 
 bool LatePresses::Ignores() {

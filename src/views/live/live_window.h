@@ -2,6 +2,7 @@
 
 #include "ui/buttons.h"
 #include "ui/theme.h"
+#include "views/live/rate_measurement.h"
 
 #include <QDeadlineTimer>
 #include <QLabel>
@@ -14,7 +15,7 @@ class CMyMenuBar;
 /// what the next one would.
 class LatePresses {
 public:
-    void BeginToIgnore();
+    void BeginToIgnore(LiveTime length = LatePress);
     /// Each one that is ignored keeps the next from counting at once.
     bool Ignores();
 
