@@ -15,13 +15,14 @@
 void CLiveLineScreen::OnCommand(int id) {
     if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
         return;
-    if (WasMeantToStop(id) || (id == CmdTrigger && IsAcquiring() && m_late.Ignores()))
+    const bool startsOrStops = id == IdStartStop || id == CmdTrigger;
+    if (WasMeantToStop(id) || (startsOrStops && IsAcquiring() && m_late.Ignores()))
         return;
     const bool clearsInVain = id == CmdTrigger && IsHolding() && !HearsInstrument();
     if (clearsInVain ||
         (id == IdStartStop && !IsAcquiring() && (IsHolding() || !LacksChosenEncoder())))
         BeforeLoss(this, [this] { OnStartStop(); });
-    else if (id == IdStartStop || id == CmdTrigger) // no question with the probe in the hand
+    else if (startsOrStops) // no question with the probe in the hand
         OnStartStop();
     else if (id == IdTimeBased)
         SetTimeBased(Control<QCheckBox>(IdTimeBased).isChecked());
@@ -123,7 +124,7 @@ void CLiveLineScreen::Stop() {
 
 void CLiveLineScreen::StopScan() {
     if (IsAcquiring())
-        OnCommand(IdStartStop);
+        Stop();
 }
 
 QRect CLiveLineScreen::StopPlace() const {
