@@ -348,6 +348,9 @@ TEST_P(LiveBScanScreen, StopsBehindTheMessageThatTheEncoderRunsTheWrongWay) {
         Patience));
     Press(Key::F8);
     EXPECT_TRUE(Reaches(State::Idle));
+    Screen->Control<QCheckBox>(CLiveLineScreen::IdTimeBased).click();
+    Press(Key::F3); // else what is typed next sets another value
+    EXPECT_TRUE(Screen->Control<CParamControl>(CLiveLineScreen::IdTimeOut).IsSelected());
 }
 
 bool TellsOfTheEnd(const QWidget& screen) {
@@ -634,6 +637,17 @@ TEST_P(LiveBScanHardware, StopKeepsWhatANetworkHoldsUpForAMoment) {
         Order("still 0");
         Order("probe 0");
     }
+}
+
+/// The scan of before is still there, and would pass for the new one.
+TEST_P(LiveBScanScreen, TellsThatItWasStoppedBeforeItBegan) {
+    Choices().WriteInt("TimeBased", 1);
+    Choices().WriteFloat("TimeOut", 15);
+    Open();
+    Start();
+    Press(Key::F8);
+    EXPECT_EQ(Screen->GetState(), State::Idle);
+    EXPECT_EQ(Readout(CLiveLineScreen::IdNotice), LangText(Text::StoppedBeforeStart));
 }
 
 TEST_P(LiveBScanScreen, EndsByTimeWhenTheInstrumentIsSilent) {

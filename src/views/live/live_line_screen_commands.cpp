@@ -96,6 +96,8 @@ void CLiveLineScreen::OnStartStop() {
 }
 
 void CLiveLineScreen::Start() {
+    if (!CanSetUp())
+        return;
     // The probe is where the latest record tells, unless the network holds one up.
     const bool heard = InstrumentLink().HandleWaitingData() && HearsInstrument();
     if (!heard) {
@@ -115,10 +117,13 @@ void CLiveLineScreen::Start() {
 
 void CLiveLineScreen::Stop() {
     // The records that wait belong to the scan. While armed, they could begin what is given up.
-    const bool heard = GetState() == State::Armed || InstrumentLink().HandleDataHeldUp();
+    const bool begun = GetState() == State::Scanning;
+    const bool heard = !begun || InstrumentLink().HandleDataHeldUp();
     m_acquisition.Stop();
     FollowState();
-    if (!heard)
+    if (!begun)
+        m_notice.Say(LangText(Text::StoppedBeforeStart));
+    else if (!heard)
         m_notice.Say(LangText(Text::StoppedInSilence));
 }
 
