@@ -723,7 +723,7 @@ TEST_P(LiveBScanScreen, KeepsTheScanUntilTheNextOneHasAnAScan) {
     Press(Key::F8);
     QTest::qWait(int(LatePress / 1ms) + 100);
     const auto startsUnheard = [&] {
-        PressKeys(*Screen, {Key::F8});
+        EXPECT_TRUE(StartScan(*Screen));
         Order("silence on");
         EXPECT_TRUE(WaitUntil(
             [&] { return StatusOf(*Screen) == LangText(Text::NoDataFromInstrument); }, Patience));

@@ -16,7 +16,7 @@ void CLiveLineScreen::OnCommand(int id) {
     if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
         return;
     const bool startsOrStops = id == IdStartStop || id == CmdTrigger;
-    if (WasMeantToStop(id) || (startsOrStops && IsAcquiring() && m_late.Ignores()))
+    if (WasMeantToStop(id) || (startsOrStops && IsAcquiring() && !m_doublePress.hasExpired()))
         return;
     const bool clearsInVain = id == CmdTrigger && IsHolding() && !HearsInstrument();
     if (clearsInVain ||
@@ -111,7 +111,7 @@ void CLiveLineScreen::Start() {
             SendStartRecord();
         m_services.Camera.BeginScan();
         m_acquisition.Start(Now());
-        m_late.BeginToIgnore(std::chrono::milliseconds(QApplication::doubleClickInterval()));
+        m_doublePress.setRemainingTime(QApplication::doubleClickInterval());
     }
 }
 

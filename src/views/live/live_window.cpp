@@ -3,13 +3,14 @@
 #include "ui/fitting_text.h"
 #include "ui/menu_bar.h"
 #include "ui/zoom.h"
+#include "views/live/rate_measurement.h"
 
 #include <QApplication>
 
 #include <algorithm>
 
-void LatePresses::BeginToIgnore(LiveTime length) {
-    m_end.setRemainingTime(length);
+void LatePresses::BeginToIgnore() {
+    m_end.setRemainingTime(LatePress);
 }
 
 bool LatePresses::Ignores() {

@@ -2,7 +2,6 @@
 
 #include "ui/buttons.h"
 #include "ui/theme.h"
-#include "views/live/rate_measurement.h"
 
 #include <QDeadlineTimer>
 #include <QLabel>
@@ -15,7 +14,7 @@ class CMyMenuBar;
 /// what the next one would.
 class LatePresses {
 public:
-    void BeginToIgnore(LiveTime length = LatePress);
+    void BeginToIgnore();
     /// Each one that is ignored keeps the next from counting at once.
     bool Ignores();
 
