@@ -203,6 +203,7 @@ CBaseDialog* OpenScreen(const ScreenTable& screens, ScreenId id, const ScreenSet
         PlaceWindow(window);
     }
     window->show();
+    window->activateWindow(); // a second click may have given the keys to the bare desktop
     return window;
 }
 

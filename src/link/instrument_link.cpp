@@ -73,9 +73,15 @@ std::optional<std::chrono::milliseconds> CInstrumentLink::HeardFor() const {
 }
 
 bool CInstrumentLink::HandleWaitingData() {
-    constexpr int LongestPause = 500; // ms; a longer one is noticed
+    constexpr std::chrono::milliseconds ShortHoldUp{150};
     if (m_socket) // which only this thread takes away, so that handlers may send
         m_socket->DeliverCounted();
+    return m_socket && !m_socket->AreCountedLate(ShortHoldUp);
+}
+
+bool CInstrumentLink::HandleDataHeldUp() {
+    constexpr int LongestPause = 500; // ms; a longer one is noticed
+    HandleWaitingData();
     // The next one tells that the network holds up none.
     QDeadlineTimer end(LongestPause);
     while (WaitingDataMessages() == 0) {

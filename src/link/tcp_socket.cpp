@@ -317,14 +317,14 @@ void CTCPSocket::QueueMessage(int32_t code, std::span<const std::byte> payload) 
 }
 
 /// Slow ones are far apart anyway, and while some wait for a busy owner, others may be held back.
-bool CTCPSocket::IsPause(Clock::time_point now) const {
+bool CTCPSocket::AreCountedLate(std::chrono::milliseconds by) const {
     return CountedFramesWaiting() == 0 &&
-           now - m_countedAt.load() >=
-               std::max<Clock::duration>(ShortestPause, 2 * m_countedGap.load());
+           Clock::now() - m_countedAt.load() >=
+               std::max<Clock::duration>(by, 2 * m_countedGap.load());
 }
 
 std::optional<std::chrono::milliseconds> CTCPSocket::CountedFlow() const {
-    if (IsPause(Clock::now()))
+    if (AreCountedLate(ShortestPause))
         return {};
     return std::chrono::duration_cast<std::chrono::milliseconds>(m_countedAt.load() -
                                                                  m_flowsSince.load());
@@ -332,7 +332,7 @@ std::optional<std::chrono::milliseconds> CTCPSocket::CountedFlow() const {
 
 void CTCPSocket::NoteCounted() {
     const auto now = Clock::now();
-    if (IsPause(now)) {
+    if (AreCountedLate(ShortestPause)) {
         m_flowsSince = now;
         m_pauseEnded = true;
     }

@@ -72,6 +72,8 @@ public:
     bool IsConnected() const { return m_connected; }
     /// How many frames with the options' CountedCode were received and not yet given to the owner.
     int CountedFramesWaiting() const { return int(m_countedReceived - m_countedGiven); }
+    /// None waits, and the next one is late by so much at least.
+    bool AreCountedLate(std::chrono::milliseconds by) const;
     /// For how long they have been received, whenever the owner gets them; nothing in a pause.
     std::optional<std::chrono::milliseconds> CountedFlow() const;
     /// Those from now on are of another kind.
@@ -89,7 +91,6 @@ private:
     class Worker;
     struct Exchange;
 
-    bool IsPause(Clock::time_point now) const;
     void NoteCounted(); ///< on the socket's thread
     void Deliver();
     void DeliverUntil(const std::function<bool()>& isEnough);

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 CAScanEvaluator::CAScanEvaluator(const CPulrec& channel)
     : CAScanEvaluator(channel, channel.SampleScale()) {}
@@ -272,19 +273,37 @@ void CAScanEvaluator::EvaluateAll(
     });
 }
 
+/// Half waves that aren't shown count half as much: so an echo stays whole, and keeps the height
+/// that is shown of it.
+void CAScanEvaluator::FormToCompare(CAScan& scratch, const TraceRecord& traces) const {
+    FormIn(scratch, traces);
+    if (!ShowsOneSide(m_params.DisplayMode))
+        return;
+    CAScanProcParams bothSides;
+    bothSides.Fixed = PP_FIX_DISPLAY;
+    bothSides.DisplayMode = DisplayMode::FullWave;
+    thread_local CAScan whole;
+    FormIn(whole, traces, bothSides);
+    const std::span<float> ordinates = scratch.WritableDisplay();
+    std::ranges::transform(ordinates, whole.Display(), ordinates.begin(), std::plus());
+}
+
 const CAScan* CAScanEvaluator::MergePeak(TraceStore& store, size_t number,
                                          const TraceRecord& traces) const {
     if (!traces.HasSamples() || traces.SampleCount() != store.SampleCount())
         return nullptr;
     thread_local CAScan mine, theirs;
-    FormIn(theirs, traces);
     const TraceRecord stored = store[number];
-    if (!stored.HasSamples())
-        return store.Set(number, traces) ? &theirs : nullptr;
-    FormIn(mine, stored);
+    if (!stored.HasSamples()) {
+        FormIn(mine, traces);
+        return store.Set(number, traces) ? &mine : nullptr;
+    }
+    FormToCompare(theirs, traces);
+    FormToCompare(mine, stored);
     TakeStrongerSamples(store.Writable(number), mine.WritableDisplay(), traces, theirs.Display(),
                         m_params.DisplayMode == DisplayMode::RF);
-    if (m_standardLevel > 0) // each of the three has a gain of its own
+    // With the standard level each of the three has a gain of its own.
+    if (m_standardLevel > 0 || ShowsOneSide(m_params.DisplayMode))
         FormIn(mine, stored);
     return &mine;
 }

@@ -41,9 +41,8 @@ public:
     void EvaluateAll(const TraceStore& store,
                      const std::function<void(size_t number, const CAScan& scan)>& take,
                      const CAScanProcParams& params = {}) const;
-    /// Peak hold, as CAScan::MergePeak; an empty record becomes these traces. Gives the record's
-    /// new ordinates, in the calling thread's scratch A-scan. Null, and nothing changes, when they
-    /// do not match.
+    /// Peak hold; an empty record becomes these traces. Gives the record's new ordinates, in the
+    /// calling thread's scratch A-scan. Null, and nothing changes, when they do not match.
     const CAScan* MergePeak(TraceStore& store, size_t number, const TraceRecord& traces) const;
 
 private:
@@ -57,6 +56,7 @@ private:
     /// In an A-scan of any length, which does not get the samples.
     void FormIn(CAScan& scratch, const TraceRecord& traces,
                 const CAScanProcParams& params = {}) const;
+    void FormToCompare(CAScan& scratch, const TraceRecord& traces) const;
     void FormOrdinates(const TraceRecord& traces, const CAScanProcParams& params,
                        std::span<float> ordinates) const;
     float GainForStandardLevel(const TraceRecord& traces) const;

@@ -10,6 +10,11 @@ constexpr bool IsRectified(DisplayMode mode) {
     return mode < DisplayMode::RF;
 }
 
+/// Whether every other half wave of an echo is left out.
+constexpr bool ShowsOneSide(DisplayMode mode) {
+    return mode == DisplayMode::Negative || mode == DisplayMode::Positive;
+}
+
 /// Whether the height is the signal's own over time, so that gates and curves apply.
 constexpr bool IsLinearTrace(DisplayMode mode) {
     return mode <= DisplayMode::RF;

@@ -223,13 +223,9 @@ bool ViewsWalk::Save() {
     if (!QFile::exists(path))
         return false;
     m_saved = {m_wide.NotesForFile(), m_views};
-    for (size_t i = 0; i < m_views.size(); ++i) {
-        std::map<Param, float>& own = m_saved->Views[i].Own;
-        for (const Param edge : {Param::DisplayDelay, Param::Range}) // it holds the window shown
-            if (own.contains(edge))
-                own[edge] = ChannelOf(i)->GetParamFloat(edge);
-        ForgetWhatIsAsInTheWide(own);
-        m_saved->Views[i].OwnBefore.clear();
+    for (View& view : m_saved->Views) {
+        ForgetWhatIsAsInTheWide(view.Own);
+        view.OwnBefore.clear();
     }
     return true;
 }

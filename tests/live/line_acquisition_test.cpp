@@ -15,6 +15,7 @@ using namespace std::chrono_literals;
 ///     stall:MS   the same, but the program itself stands still
 ///     at:MM      a record; "at:-" has no encoder, "old" has the time stamp of the one before
 ///     held:N     records that were held up, and are handled at once
+///     late:MS    a record that was held up for so long
 ///     chosen     another encoder
 ///     how        writes down whether the last scan has ended by itself
 ///     flow:MS    records of 10 A-scans, every 100 ms; their places are not written down
@@ -34,10 +35,8 @@ public:
     /// Of a record with an A-scan for each millimetre and time stamp.
     std::vector<float> PlacesOf(const std::vector<float>& encoder,
                                 const std::vector<int64_t>& stamps) {
-        const LinePlace place = m_machine.OnRecord(m_now, {.HasEncoder = true,
-                                                           .Encoder = encoder.front(),
-                                                           .TimeStamp = stamps.back(),
-                                                           .FirstStamp = stamps.front()});
+        const LinePlace place = m_machine.OnRecord(
+            m_now, {.HasEncoder = true, .Encoder = encoder.front(), .TimeStamp = stamps.back()});
         return m_machine.PositionsOf(place, encoder.size(), encoder, stamps);
     }
 
@@ -64,6 +63,8 @@ private:
         else if (what == "held")
             for (int waiting = value.toInt() - 1; waiting >= 0; --waiting)
                 NotePlace(Record("-", waiting));
+        else if (what == "late")
+            NotePlace(Record("-", 0, true, 1ms * value.toInt()));
         else if (what == "how")
             m_log << (m_machine.HasEndedByItself() ? "by-itself" : "stopped");
         else if (what == "chosen")
@@ -75,13 +76,13 @@ private:
         else
             Pass(what.toInt(), false);
     }
-    LinePlace Record(const QString& position, int waiting = 0, bool heard = true) {
-        m_stamp = 7'000'000'000 + m_now.count();
+    LinePlace Record(const QString& position, int waiting = 0, bool heard = true,
+                     LiveTime late = {}) {
+        m_stamp = 7'000'000'000 + (m_now - late).count();
         return m_machine.OnRecord(m_now, {.AScans = 10,
                                           .HasEncoder = position != "-",
                                           .Encoder = position.toFloat(),
                                           .TimeStamp = m_stamp,
-                                          .FirstStamp = m_stamp,
                                           .Waiting = waiting,
                                           .Heard = heard});
     }
@@ -133,7 +134,7 @@ TEST(LineAcquisition, FollowsItsEvents) {
                            .RateRoundedDown = true,
                            .LiftsRateLimit = false,
                            .ScansWithoutRate = true,
-                           .TicksWhileArmed = true};
+                           .DelayAddsPatience = false};
     const LineSetup wheel{.Length = 100}, inches{.Imperial = true, .Length = 4};
     const LineSetup timed{.TimeBased = true, .Length = 100, .StartDelay = 2};
     const LineSetup timedInches{.TimeBased = true, .Imperial = true, .Length = 4};
@@ -202,25 +203,33 @@ TEST(LineAcquisition, FollowsItsEvents) {
          "open:1000 start +1900 at:- +100 at:- +2500 at:- flow:7500 at:- +100 at:-",
          "rate:2500 rate:913 rate:850? Armed first:0 Scanning next:25 next:100 next:101 Idle"},
         {"a moment later they have their own times", older, timed,
-         "open:1000 start +2000 at:- flow:2000 +300 held:3",
+         "open:1000 start flow:1900 +100 at:- flow:2000 +300 held:3",
          "rate:2500 rate:913 rate:850? Armed first:0 Scanning next:21 next:22 next:23"},
         {"nobody knows those of a long pause", older, timed,
-         "open:1000 start +2000 at:- flow:2000 stall:1500 held:15 +100 at:- +100 at:-",
+         "open:1000 start flow:1900 +100 at:- flow:2000 stall:1500 held:15 +100 at:- +100 at:-",
          "rate:2500 rate:913 rate:850? Armed first:0 Scanning gap,next:36 next:37"},
         {"but the scan ends in time", older, timed,
-         "open:1000 start +2000 at:- flow:9000 stall:1500 held:15",
+         "open:1000 start flow:1900 +100 at:- flow:9000 stall:1500 held:15",
          "rate:2500 rate:913 rate:850? Armed first:0 Scanning gap,next:105 Idle"},
         {"nor those that trickle in behind it", older, timed,
-         "open:1000 start +2000 at:- flow:2000 stall:1500 held:1 stall:10 held:1 stall:10 held:1 "
+         "open:1000 start flow:1900 +100 at:- flow:2000 stall:1500 held:1 stall:10 held:1 stall:10 "
+         "held:1 "
          "+100 at:-",
          "rate:2500 rate:913 rate:850? Armed first:0 Scanning gap,next:36.2"},
         {"also with small pauses", older, timed,
-         "open:1000 start +2000 at:- flow:2000 stall:1500 held:1 stall:80 held:3 stall:80 held:3 "
+         "open:1000 start flow:1900 +100 at:- flow:2000 stall:1500 held:1 stall:80 held:3 stall:80 "
+         "held:3 "
          "+100 at:-",
          "rate:2500 rate:913 rate:850? Armed first:0 Scanning gap,next:37.6"},
         {"a slow stream has no pauses, though records come twice", older, timed,
-         "open:1000 start +2000 held:2 +500 at:- +500 at:-",
-         "rate:2500 rate:913 rate:850? Armed first:0 next:0 Scanning next:5 next:10"},
+         "open:1000 start held:2 +500 at:- +500 at:- +500 at:- +500 at:- +500 at:- +500 at:-",
+         "rate:2500 rate:913 rate:850? Armed first:0 Scanning next:5 next:10"},
+        {"a pause as the delay ends moves nothing", newer, timed,
+         "open:1000 start flow:1600 +1500 late:1200 late:900 at:- +100 at:-",
+         "lift rate:2500 rate:913 rate:850? Armed first:2 Scanning next:11 next:12"},
+        {"also where nobody knows the times", older, timed,
+         "open:1000 start flow:1600 +1500 held:15 +100 at:- +100 at:-",
+         "rate:2500 rate:913 rate:850? Armed Scanning gap,first:12 next:13"},
         {"by time stamps, in parts of an inch", newer, timedInches,
          "open:1000 start ack at:- +700 at:- flow:9200 +200 at:-",
          "lift rate:2500 rate:913 rate:850? Armed first:0 Scanning next:0.28 next:4.04 Idle"},
@@ -234,9 +243,6 @@ TEST(LineAcquisition, FollowsItsEvents) {
          "rate:2500 Measuring rate:91? measured:100 Idle rate:92? zero Scanning"},
         {"a count that broke off is not kept", strips, timed, "open flow:2000 +2600 start",
          "rate:2500 Measuring Idle Armed"},
-        {"a tick ends their start delay", strips, timed,
-         "open:1000 start +1900 at:- +100 +300 at:- +500 at:-",
-         "rate:2500 rate:918 rate:850? Armed Scanning first:0 next:5"},
     };
     for (const auto& [what, rules, setup, script, outcome] : cases)
         EXPECT_EQ(LineScript(rules, setup).Play(script).toStdString(), outcome) << what;
@@ -269,7 +275,7 @@ TEST(LineAcquisition, AsksForLessTheMoreOftenItDraws) {
 }
 
 TEST(LineAcquisition, StripsBearSilenceForThreeSecondsWhateverTheStartDelay) {
-    LineScript script({.NewerHardware = false, .TicksWhileArmed = true},
+    LineScript script({.NewerHardware = false, .DelayAddsPatience = false},
                       {.TimeBased = true, .Length = 100, .StartDelay = 15});
     EXPECT_TRUE(script.Play("open:1000 start flow:16000 +2900").endsWith("Armed Scanning"));
     EXPECT_TRUE(script.Play("+100").endsWith("Scanning no-data Idle"));

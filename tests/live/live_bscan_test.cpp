@@ -348,6 +348,9 @@ TEST_P(LiveBScanScreen, StopsBehindTheMessageThatTheEncoderRunsTheWrongWay) {
         Patience));
     Press(Key::F8);
     EXPECT_TRUE(Reaches(State::Idle));
+    Screen->Control<QCheckBox>(CLiveLineScreen::IdTimeBased).click();
+    Press(Key::F3); // else what is typed next sets another value
+    EXPECT_TRUE(Screen->Control<CParamControl>(CLiveLineScreen::IdTimeOut).IsSelected());
 }
 
 bool TellsOfTheEnd(const QWidget& screen) {
@@ -596,14 +599,18 @@ TEST_P(LiveBScanHardware, GoesOnByEncoderWhenTheInstrumentWasSilent) {
 }
 
 /// Else all flaws would lie as far aside as the probe was moved meanwhile.
-TEST_P(LiveBScanHardware, StartKnowsWhereTheProbeIsAlsoWhenTheNetworkPausesForAMoment) {
+TEST_P(LiveBScanHardware, DoesNotStartWhileTheNetworkKeepsWhereTheProbeIs) {
     Open();
     Order("probe 90");
     ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLiveLineScreen::IdStartStop); }, Patience));
-    Order("still 300");
+    Order("still 60000");
     Order("probe 20");
+    QTest::qWait(200);
     Press(Key::F8);
-    ASSERT_TRUE(Reaches(State::Scanning));
+    EXPECT_EQ(Screen->GetState(), State::Idle);
+    EXPECT_EQ(Readout(CLiveLineScreen::IdNotice), LangText(Text::NotStartedInSilence));
+    Order("still 0");
+    Start();
     Order("move 100 100");
     ASSERT_TRUE(HasSeenProbeAt(100 - 20));
     Press(Key::F8);
@@ -630,6 +637,17 @@ TEST_P(LiveBScanHardware, StopKeepsWhatANetworkHoldsUpForAMoment) {
         Order("still 0");
         Order("probe 0");
     }
+}
+
+/// The scan of before is still there, and would pass for the new one.
+TEST_P(LiveBScanScreen, TellsThatItWasStoppedBeforeItBegan) {
+    Choices().WriteInt("TimeBased", 1);
+    Choices().WriteFloat("TimeOut", 15);
+    Open();
+    Start();
+    Press(Key::F8);
+    EXPECT_EQ(Screen->GetState(), State::Idle);
+    EXPECT_EQ(Readout(CLiveLineScreen::IdNotice), LangText(Text::StoppedBeforeStart));
 }
 
 TEST_P(LiveBScanScreen, EndsByTimeWhenTheInstrumentIsSilent) {
@@ -705,7 +723,7 @@ TEST_P(LiveBScanScreen, KeepsTheScanUntilTheNextOneHasAnAScan) {
     Press(Key::F8);
     QTest::qWait(int(LatePress / 1ms) + 100);
     const auto startsUnheard = [&] {
-        PressKeys(*Screen, {Key::F8});
+        EXPECT_TRUE(StartScan(*Screen));
         Order("silence on");
         EXPECT_TRUE(WaitUntil(
             [&] { return StatusOf(*Screen) == LangText(Text::NoDataFromInstrument); }, Patience));
@@ -888,6 +906,9 @@ TEST_P(LiveBScanScreen, StartsAndStopsByTheTriggerBox) {
             emit box.Triggered();
         return Screen->IsUnderWay();
     }));
+    emit box.Triggered(); // by a hand that wasn't sure of the first press
+    EXPECT_TRUE(Screen->IsUnderWay());
+    QTest::qWait(QApplication::doubleClickInterval() + 50);
     emit box.Triggered();
     EXPECT_EQ(Screen->GetState(), State::Idle);
 }

@@ -39,23 +39,25 @@ protected:
     static CRegistry Choices() { return CRegistry("KAVORN\\PELVISTA\\MultiAScan"); }
     static double Unit() { return MillimetresPerUnit(std::get<1>(GetParam())); }
 
+    struct Visited : CDLG_MAInsp {
+        void LoadSettings(const CRegistry& key) override {
+            CDLG_MAInsp::LoadSettings(key);
+            StoredRate{"MultiAScan", RateSettings()}.Save(300);
+            m_parameters.ScanLength.SetValue(Length);
+            m_parameters.ScanTime.SetMin(0);
+            m_parameters.ScanTime.SetValue(Seconds);
+        }
+        void OnDataPacket(const CLinkDataRecord& record) override {
+            if (!*Deaf)
+                CDLG_MAInsp::OnDataPacket(record);
+        }
+        using CDLG_MAInsp::Acquisition;
+        float Length, Seconds;
+        const bool* Deaf;
+    };
+
     /// With the rate of an earlier visit.
     void Open(float millimetres = 250, float seconds = 10) {
-        struct Visited : CDLG_MAInsp {
-            void LoadSettings(const CRegistry& key) override {
-                CDLG_MAInsp::LoadSettings(key);
-                StoredRate{"MultiAScan", RateSettings()}.Save(300);
-                m_parameters.ScanLength.SetValue(Length);
-                m_parameters.ScanTime.SetMin(0);
-                m_parameters.ScanTime.SetValue(Seconds);
-            }
-            void OnDataPacket(const CLinkDataRecord& record) override {
-                if (!*Deaf)
-                    CDLG_MAInsp::OnDataPacket(record);
-            }
-            float Length, Seconds;
-            const bool* Deaf;
-        };
         Screen.reset();
         auto screen = std::make_unique<Visited>();
         screen->Length = float(millimetres / Unit());
@@ -99,7 +101,7 @@ protected:
     AppHouse House;
     KeyRouter Router{qApp};
     ConnectedInstrument Instrument{{.Generation = int16_t(std::get<0>(GetParam()))}};
-    std::unique_ptr<CDLG_MAInsp> Screen;
+    std::unique_ptr<Visited> Screen;
 };
 class OneInspection : public Inspection {};
 class NewerInspection : public Inspection {};
@@ -222,18 +224,19 @@ TEST_P(NewerInspection, AScanByTimeShowsThePocketWhereTheProbeWasAtEachPulse) {
         [&] { return Screen->FindControl(CLiveLineScreen::IdStartStop)->isEnabled(); }, Patience));
     Deaf = true;
     ASSERT_TRUE(StartScan(*Screen));
-    ASSERT_TRUE(WaitUntil([&] { return Screen->GetState() == State::Scanning; }));
     Deaf = false; // no event is handled from here on
 
     PulseSettings pulse = PulseOf(GetActivePulrec());
     pulse.SampleCount = 1351;
-    for (int64_t time = 0; Screen->GetState() == State::Scanning && time < 2e6 * Seconds;) {
+    for (int64_t time = 0; Screen->IsUnderWay() && time < 2e6 * Seconds;) {
         CLinkDataRecord record;
         record.positions = {0};
         CChannelAScans& item = record.channels.emplace_back();
-        for (int i = 0; i < 7; ++i, time += Period) {
-            const RawTraces raw =
-                CSpecimen().Measure(double(time) / 1e6 / Seconds * Length, pulse, uint64_t(time));
+        for (int i = time == 0 ? 6 : 0; i < 7; ++i, time += Period) {
+            // The scan begins at the press, which is a moment before the first record comes.
+            const int64_t start = time == 0 ? Begin : Screen->Acquisition().StartStamp();
+            const double place = double(Begin + time - start) / 1e6 / Seconds * Length;
+            const RawTraces raw = CSpecimen().Measure(place, pulse, uint64_t(time));
             CAScan& scan = *item.scans.emplace_back(AScanPool().Take());
             scan.Resize(pulse.SampleCount);
             scan.SetData(PackSamples(raw.Maximum), PackSamples(raw.Minimum));

@@ -502,6 +502,25 @@ TEST_P(MetricViews, ANewOneIsLikeTheLastOneAlsoInWhatWaits) {
     }
 }
 
+TEST_P(MetricViews, APackageKeepsAWindowThatWaitsForRoom) {
+    Open();
+    LookAt(1, 20, 28);
+    const DisplayWindow window = View(1).GetDisplayWindow();
+    Shown.reset();
+    Wide().ChangeParamValue(Param::Range, 15);
+    Open();
+    const DisplayWindow inside = View(1).GetDisplayWindow();
+    const ViewPackage package = Shown->Grid().MakePackage();
+    LookAt(1, 2, 10);
+    Shown->Grid().TakePackage(package);
+    EXPECT_EQ(View(1).GetDisplayWindow(), inside);
+    Shown.reset();
+    Wide().ChangeParamValue(Param::Range, 50);
+    Open();
+    EXPECT_NEAR(View(1).GetDisplayWindow().Delay, window.Delay, 0.0001);
+    EXPECT_EQ(View(1).GetDisplayWindow().Range, window.Range);
+}
+
 TEST_P(MetricViews, EscapeLeavesTheZoomBeforeTheScreen) {
     Open();
     LookAt(1, 9, 17);

@@ -2,8 +2,10 @@
 // files hold it of both generations of hardware. Its depth is right to a sample.
 
 #include "foundation/round.h"
+#include "model/ascan_evaluator.h"
 #include "model/channel/pulrec.h"
 #include "model/echo_path.h"
+#include "model/trace_store.h"
 #include "simulator/specimen.h"
 
 #include <random>
@@ -174,6 +176,10 @@ TEST(AnyRange, AFlawAsHighAsTheBackWallIsNotTakenForIt) {
             }
 }
 
+CSpecimen::Echo EchoAt(double depth, double level) {
+    return {1.5 + depth * 2 / 5.92, level * CSpecimen::BackWallLevel};
+}
+
 /// The strongest samples come from another pulse than the surface, and so do their times.
 TEST(AnyRange, PeakHoldBehindChangingWaterKeepsTheDepth) {
     for (const MeasuringMode mode : {MeasuringMode::Flank, MeasuringMode::Peak}) {
@@ -192,6 +198,56 @@ TEST(AnyRange, PeakHoldBehindChangingWaterKeepsTheDepth) {
         ASSERT_TRUE(held.MergePeak(record(12.2, 1.2, 0.8)));
         channel.EvaluateGates(held);
         EXPECT_NEAR(EchoPath(channel)(held), 12, 50.0 / 400);
+    }
+}
+
+/// One place of a scan gets pulses beside a flaw and on it.
+TEST(AnyRange, PeakHoldAtTheRimOfAFlawKeepsItsDepthInEveryDisplay) {
+    using enum DisplayMode;
+    for (const DisplayMode display : {FullWave, Negative, Positive})
+        for (const int generation : {1, 2}) {
+            SCOPED_TRACE(testing::Message() << int(display) << ", " << generation);
+            const Look look{50, 5, generation, MeasuringMode::Flank, display};
+            CPulrec channel;
+            SetUpFor(channel, look, 3);
+            PulseSettings pulse{.Range = look.Range};
+            pulse.With.Cycles = 2;
+            TraceStore place({.SampleCount = pulse.SampleCount}, 1);
+            for (const double flaw : {0.0, 0.4})
+                ASSERT_TRUE(CAScanEvaluator(channel).MergePeak(
+                    place, 0,
+                    Record(look, pulse, {EchoAt(0, 1.5), EchoAt(5, flaw), EchoAt(12, 0.2)}, 1)
+                        .Traces()));
+            CAScan held(pulse.SampleCount);
+            held.SetData(place[0].First, place[0].Second);
+            channel.EvaluateGates(held);
+            EXPECT_NEAR(EchoPath(channel)(held), 5, 50.0 / 400);
+        }
+}
+
+/// Where a flaw slopes, one pulse has a half wave upwards where the next one has it downwards.
+TEST(AnyRange, PeakHoldKeepsTheHeightThatADisplayOfOneSideShows) {
+    std::mt19937_64 random(1);
+    const auto upTo = [&](double most) { return most * double(random() % 1000) / 1000; };
+    for (const DisplayMode display : {DisplayMode::Negative, DisplayMode::Positive}) {
+        const Look look{50, 5, 2, MeasuringMode::Peak, display};
+        CPulrec channel;
+        SetUpFor(channel, look, 3);
+        const CAScanEvaluator evaluator(channel);
+        PulseSettings pulse{.Range = look.Range};
+        pulse.With.Noise = 5;
+        for (uint64_t number = 0; number < 200; ++number) {
+            TraceStore place({.SampleCount = pulse.SampleCount}, 1);
+            float highest = 0;
+            for (uint64_t shot = 0; shot < 4; ++shot) {
+                const CAScan next =
+                    Record(look, pulse, {EchoAt(0, 1.5), EchoAt(5 + upTo(0.9), 0.3 + upTo(0.2))},
+                           4 * number + shot);
+                highest = std::max(highest, evaluator.Evaluate(next.Traces())->GateA.PeakAmp);
+                evaluator.MergePeak(place, 0, next.Traces());
+            }
+            ASSERT_NEAR(evaluator.Evaluate(place[0])->GateA.PeakAmp, highest, 0.01) << number;
+        }
     }
 }
 

@@ -54,8 +54,10 @@ void Remarks::Take(Param param, const QString& text) {
         HardwareTypeOfTemplate = HardwareTypeFrom(text);
 }
 
-bool IsStoredBeside(Param param) {
+bool IsStoredBeside(Param param, const CPulrec* channel) {
     using enum Param;
+    if (param == DisplayDelay || param == Range) // the wide window may have no room for them
+        return channel && channel->InWideWindow;
     return std::ranges::count(GateThresholds, param) || param == LowFFT || param == HighFFT ||
            param == PulseShape || param == IEActive || param == aSwitch || param == bSwitch ||
            param == Reject;

@@ -34,7 +34,7 @@ struct Remarks {
 
 // 3. That of others is what was set, where something else is in force.
 
-bool IsStoredBeside(Param param);
+bool IsStoredBeside(Param param, const CPulrec* channel);
 
 // 4. DacPoint::Level has no use in recorded points. The first two tell the surface of their curve.
 

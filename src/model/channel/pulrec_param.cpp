@@ -394,7 +394,7 @@ void CPulrecParam::WriteRecord(FileWriter& file, const QString& remark) const {
     const auto format = [](bool has, int decimals, bool withSign) {
         return has ? FormatText(decimals, withSign) : QString();
     };
-    const bool hasOwn = IsStoredBeside(Id()) && OwnValue() != WithoutPeek();
+    const bool hasOwn = IsStoredBeside(Id(), m_channel) && OwnValue() != WithoutPeek();
     const QString texts[] = {
         {}, // a label of its own
         format(hasFormat, d.Decimals, d.Signed),
@@ -432,7 +432,7 @@ QString CPulrecParam::ReadRecord(FileReader& file) {
     if (version >= 2) {
         ReadValues(file);
         const QString last = ReadLastText(file);
-        if (!IsStoredBeside(Id()))
+        if (!IsStoredBeside(Id(), m_channel))
             return last;
         ReadOwnValue(last);
         return {};

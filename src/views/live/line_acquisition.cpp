@@ -114,25 +114,18 @@ void LineAcquisition::Start(LiveTime now) {
     m_position = m_farthest = 0;
     m_toldDirection = false;
     m_countdown = Setup.StartDelay;
-    m_since = now;
-    m_awaitsFirst = !Setup.TimeBased;
+    const LiveTime delay = std::chrono::milliseconds(RoundToInt(Setup.StartDelay * 1000));
+    m_since = now + delay;
+    m_startStamp = 0;
+    m_stream.Begin(now);
+    m_heldUp = false;
+    m_awaitsFirst = true;
     m_state = Setup.TimeBased ? State::Armed : State::Scanning;
     ExpectData(now);
     if (const double ratio = Setup.TimeBased ? TimedStartRatio : m_rules.EncoderRatio; m_rate > 0)
         m_listener.SendDataRate(RateLimitOf(m_rate * ratio + 0.5), true);
     if (!Setup.TimeBased)
         m_listener.ZeroEncoder();
-}
-
-void LineAcquisition::TickWhileArmed(LiveTime now) {
-    m_countdown = Setup.StartDelay - SecondsOf(now - m_since);
-    m_awaitsFirst = m_countdown <= 0;
-    if (m_awaitsFirst)
-        m_state = State::Scanning;
-}
-
-std::chrono::milliseconds LineAcquisition::TickPeriod() const {
-    return m_rules.TicksWhileArmed && m_state == State::Armed ? 10ms : 100ms;
 }
 
 void LineAcquisition::Stop() {
@@ -185,26 +178,18 @@ void LineAcquisition::WatchDirection(float millimetres) {
 }
 
 LinePlace LineAcquisition::ByTime(LiveTime now, const LineRecord& record) {
-    if (std::exchange(m_awaitsFirst, false)) {
-        BeginByTime(now);
-        m_startStamp = record.FirstStamp;
-        return {LinePlace::First, 0};
-    }
-    if (m_state == State::Armed) {
-        m_countdown = Setup.StartDelay - SecondsOf(now - m_since);
-        if (m_countdown > 0 || m_rules.TicksWhileArmed)
-            return {};
-        m_state = State::Scanning;
-        BeginByTime(now);
-        m_startStamp = record.TimeStamp;
-        return {LinePlace::First, 0};
-    }
-    const std::optional<LiveTime> taken =
-        m_rules.NewerHardware ? now : m_stream.TakenAt(now, record.Waiting);
-    const double seconds = m_rules.NewerHardware
-                               ? (double(record.TimeStamp) - double(m_startStamp)) / 1e6
-                               : SecondsOf(taken.value_or(now) - m_since);
-    const auto position = float(seconds * Setup.Speed());
+    // Of the records before it, the one that came the soonest tells best when that is.
+    if (m_state == State::Armed)
+        m_startStamp = std::max(m_startStamp, record.TimeStamp + (m_since - now).count());
+    const std::optional<LiveTime> taken = m_rules.NewerHardware
+                                              ? m_since + LiveTime(record.TimeStamp - m_startStamp)
+                                              : m_stream.TakenAt(now, record.Waiting);
+    const float seconds = SecondsOf(taken.value_or(now) - m_since);
+    m_countdown = -seconds;
+    if (seconds < 0)
+        return {};
+    m_state = State::Scanning;
+    const float position = seconds * Setup.Speed();
     if (position > Setup.Length)
         End();
     else
@@ -212,7 +197,8 @@ LinePlace LineAcquisition::ByTime(LiveTime now, const LineRecord& record) {
     m_heldUp |= !taken;
     if (!taken && position <= Setup.Length)
         return {};
-    return {LinePlace::Next, position, std::exchange(m_heldUp, false)};
+    return {std::exchange(m_awaitsFirst, false) ? LinePlace::First : LinePlace::Next, position,
+            std::exchange(m_heldUp, false)};
 }
 
 std::vector<float> LineAcquisition::PositionsOf(const LinePlace& place, size_t ascans,
@@ -230,16 +216,10 @@ std::vector<float> LineAcquisition::PositionsOf(const LinePlace& place, size_t a
     return positions;
 }
 
-void LineAcquisition::BeginByTime(LiveTime now) {
-    m_since = now;
-    m_stream.Begin(now);
-    m_heldUp = false;
-}
-
 // --- What does not come
 
 void LineAcquisition::ExpectData(LiveTime now) {
-    const bool patient = IsAcquiring() && Setup.TimeBased && !m_rules.TicksWhileArmed;
+    const bool patient = IsAcquiring() && Setup.TimeBased && m_rules.DelayAddsPatience;
     const float delay = patient ? Setup.StartDelay : 0;
     m_deadline = now + DataPatience + std::chrono::milliseconds(RoundToInt(delay * 1000));
 }
@@ -249,8 +229,6 @@ void LineAcquisition::OnTick(LiveTime now) {
     const LiveTime gap = now - std::exchange(m_lastTick, now);
     if (m_deadline && gap > 1s)
         *m_deadline += gap;
-    if (m_rules.TicksWhileArmed && m_state == State::Armed)
-        TickWhileArmed(now);
     if (!m_deadline || now < *m_deadline)
         return;
     m_deadline.reset();

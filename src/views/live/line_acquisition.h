@@ -18,9 +18,8 @@ struct LineRules {
     bool LiftsRateLimit = true;   ///< before it
     /// A measurement that gets no data just ends; else the screen is lost.
     bool ScansWithoutRate = false;
-    /// The ticks end the wait for a scan by time, which then begins with the first A-scan of the
-    /// next record; silence is not borne for longer because of that wait.
-    bool TicksWhileArmed = false;
+    /// Silence is borne for longer in a scan by time that has a start delay.
+    bool DelayAddsPatience = true;
 };
 /// The more often the picture is drawn, the fewer A-scans can be taken. 0 is no limit.
 double RedrawRatio(int redrawsPerSecond);
@@ -40,11 +39,10 @@ struct LineRecord {
     int AScans = 1;
     bool Cut = false;
     bool HasEncoder = false;
-    float Encoder = 0;      ///< millimetres from where it was zeroed, at the first A-scan
-    int64_t TimeStamp = 0;  ///< microseconds, of the last A-scan; newer hardware
-    int64_t FirstStamp = 0; ///< of the first one
-    int Waiting = 0;        ///< records that have come behind it already
-    bool Heard = true;      ///< HearsInstrument
+    float Encoder = 0;     ///< millimetres from where it was zeroed, at the first A-scan
+    int64_t TimeStamp = 0; ///< microseconds, of the last A-scan; newer hardware
+    int Waiting = 0;       ///< records that have come behind it already
+    bool Heard = true;     ///< HearsInstrument
 };
 
 /// Where the A-scans of a record go.
@@ -121,8 +119,6 @@ public:
     void OnEncoderChosen() { m_hasEncoder.reset(); }
     /// It finds out what has not come.
     void OnTick(LiveTime now);
-    /// From one tick to the next, in this state.
-    std::chrono::milliseconds TickPeriod() const;
     void OnConnectionLost();
 
     const LineRules& Rules() const { return m_rules; }
@@ -149,13 +145,11 @@ private:
     void BeginMeasurement(LiveTime now);
     void SendMeasuredRate(bool confirm);
     void EndMeasurement(LiveTime now);
-    void TickWhileArmed(LiveTime now);
     void ExpectData(LiveTime now);
     LinePlace WhileMeasuring(LiveTime now, const LineRecord& record);
     LinePlace ByEncoder(const LineRecord& record);
     void WatchDirection(float millimetres);
     LinePlace ByTime(LiveTime now, const LineRecord& record);
-    void BeginByTime(LiveTime now);
 
     ILineListener& m_listener;
     const LineRules m_rules;
@@ -165,9 +159,10 @@ private:
 
     std::optional<LiveTime> m_deadline; ///< for what the state waits for
     LiveTime m_lastTick{};
-    LiveTime m_since{}; ///< the start delay or the scan began
+    LiveTime m_since{}; ///< a scan by time has begun, or will begin
     bool m_endedByItself = false;
-    int64_t m_startStamp = 0, m_lastStamp = 0;
+    int64_t m_startStamp = 0; ///< m_since, as the instrument counts it
+    int64_t m_lastStamp = 0;
     std::optional<bool> m_hasEncoder;
     bool m_awaitsFirst = false; ///< the next place is the first of the scan
     StreamClock m_stream;       ///< of older hardware, in a scan by time

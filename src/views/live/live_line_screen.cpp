@@ -80,7 +80,7 @@ void CLiveLineScreen::OnInitDialog() {
         if (!connection->IsConnected()) // while a file was open
             lose();
     }
-    m_tick.start(m_acquisition.TickPeriod());
+    m_tick.start(100);
 }
 
 void CLiveLineScreen::LetGo() {
@@ -154,7 +154,6 @@ LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans)
                 .HasEncoder = record.encoderConnected != 0,
                 .Encoder = record.positions.front(),
                 .TimeStamp = record.timeStamps.empty() ? 0 : record.timeStamps.back(),
-                .FirstStamp = record.timeStamps.empty() ? 0 : record.timeStamps.front(),
                 .Waiting = InstrumentLink().WaitingDataMessages(),
                 .Heard = HearsInstrument()});
     if (place.What == LinePlace::First) {
@@ -195,7 +194,6 @@ void CLiveLineScreen::FollowState() {
     const State state = GetState(), before = std::exchange(m_shownState, state);
     if (state == before)
         return;
-    m_tick.setInterval(m_acquisition.TickPeriod());
     if (state == State::Measuring)
         m_services.Camera.DiscardRecording();
     // The A-scans of the measurement go where those of a scan go, and none of them may stay.

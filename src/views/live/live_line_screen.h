@@ -189,6 +189,8 @@ private:
     bool LacksChosenEncoder() const { return !m_parameters.IsTimeBased() && m_encoder.IsMissing(); }
     bool WasMeantToStop(int id);
     void OnStartStop();
+    void Start();
+    void Stop();
     void SetTimeBased(bool on);
     void OnParametersChanged();
     void OnSaveScan(std::function<void()> saved = {});
@@ -207,6 +209,7 @@ private:
     bool m_hasMoved = false; ///< the probe, from where the scan began: before, nothing is lost
     int m_frame = 0;         ///< of the camera, which stands for the place where the probe is
     LatePresses m_late;
+    QDeadlineTimer m_doublePress; ///< until then another press belongs to that on Start
     QElapsedTimer m_clock;
     QTimer m_tick, m_nextPicture;
 

@@ -10,16 +10,19 @@
 #include "ui/screen_tools.h"
 #include "views/live/live_line_screen.h"
 
+#include <QApplication>
+
 void CLiveLineScreen::OnCommand(int id) {
     if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
         return;
-    if (WasMeantToStop(id))
+    const bool startsOrStops = id == IdStartStop || id == CmdTrigger;
+    if (WasMeantToStop(id) || (startsOrStops && IsAcquiring() && !m_doublePress.hasExpired()))
         return;
     const bool clearsInVain = id == CmdTrigger && IsHolding() && !HearsInstrument();
     if (clearsInVain ||
         (id == IdStartStop && !IsAcquiring() && (IsHolding() || !LacksChosenEncoder())))
         BeforeLoss(this, [this] { OnStartStop(); });
-    else if (id == IdStartStop || id == CmdTrigger) // no question with the probe in the hand
+    else if (startsOrStops) // no question with the probe in the hand
         OnStartStop();
     else if (id == IdTimeBased)
         SetTimeBased(Control<QCheckBox>(IdTimeBased).isChecked());
@@ -79,17 +82,26 @@ void CLiveLineScreen::GoBack() {
 // --- The scan
 
 void CLiveLineScreen::OnStartStop() {
-    const bool stops = IsAcquiring();
-    // The records that wait are of before: of the scan that ends, or they tell where the probe is.
-    // While armed, they could begin the scan that is given up.
-    const bool heard = GetState() == State::Armed || InstrumentLink().HandleWaitingData();
-    if (stops) {
-        m_acquisition.Stop();
-    } else if (IsHolding()) {
+    if (IsAcquiring())
+        return Stop();
+    if (IsHolding()) {
         m_notice.Say({});
         m_services.Camera.DiscardRecording();
         SendStartRecord();
         EnableControls();
+    } else {
+        Start();
+    }
+    FollowState();
+}
+
+void CLiveLineScreen::Start() {
+    if (!CanSetUp())
+        return;
+    // The probe is where the latest record tells, unless the network holds one up.
+    const bool heard = InstrumentLink().HandleWaitingData() && HearsInstrument();
+    if (!heard) {
+        m_notice.Say(LangText(Text::NotStartedInSilence));
     } else if (CanStartOrStop() && LacksChosenEncoder()) {
         m_services.ShowStatusMessage(m_kind.StatusCaption, MissingEncoderText(m_encoder.Name()));
     } else if (CanStartOrStop()) {
@@ -99,17 +111,25 @@ void CLiveLineScreen::OnStartStop() {
             SendStartRecord();
         m_services.Camera.BeginScan();
         m_acquisition.Start(Now());
-    } else if (!heard) {
-        m_notice.Say(LangText(Text::NotStartedInSilence));
+        m_doublePress.setRemainingTime(QApplication::doubleClickInterval());
     }
+}
+
+void CLiveLineScreen::Stop() {
+    // The records that wait belong to the scan. While armed, they could begin what is given up.
+    const bool begun = GetState() == State::Scanning;
+    const bool heard = !begun || InstrumentLink().HandleDataHeldUp();
+    m_acquisition.Stop();
     FollowState();
-    if (stops && !heard)
+    if (!begun)
+        m_notice.Say(LangText(Text::StoppedBeforeStart));
+    else if (!heard)
         m_notice.Say(LangText(Text::StoppedInSilence));
 }
 
 void CLiveLineScreen::StopScan() {
     if (IsAcquiring())
-        OnCommand(IdStartStop);
+        Stop();
 }
 
 QRect CLiveLineScreen::StopPlace() const {

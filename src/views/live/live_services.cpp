@@ -11,7 +11,7 @@ namespace {
 
 const QString Paragraph = QStringLiteral("\n\n");
 
-/// Leaves Save to the screen behind it, and F8 as well while a scan goes on there.
+/// Leaves the function keys to the screen behind it, but F8 only while a scan goes on there.
 class StatusBox : public CDLG_MessageBox {
 public:
     StatusBox(CBaseDialog& screen, bool scanGoesOn)
@@ -19,7 +19,7 @@ public:
 
 protected:
     void OnKey(InstrumentKey key) override {
-        if (key != InstrumentKey::F12 && !(key == InstrumentKey::F8 && m_scanGoesOn))
+        if (key > InstrumentKey::F12 || (key == InstrumentKey::F8 && !m_scanGoesOn))
             return CDLG_MessageBox::OnKey(key);
         // Not at once: the screen may close the box.
         QTimer::singleShot(0, &m_screen, [&screen = m_screen, key] {

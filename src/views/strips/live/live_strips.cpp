@@ -40,7 +40,8 @@ LiveStripKind MultiChannelStrips() {
     LineRules rules = RulesOf(screen);
     rules.Rate = {.Settling = 500ms, .Patience = 4s, .AnswerPatience = 5s};
     rules.LiftsRateLimit = false;
-    rules.RateRoundedDown = rules.ScansWithoutRate = rules.TicksWhileArmed = true;
+    rules.RateRoundedDown = rules.ScansWithoutRate = true;
+    rules.DelayAddsPatience = false;
     rules.EncoderRatio = rules.TimeRatio;
     return {screen, rules, MultiStripFormat, CopyActiveChannels};
 }

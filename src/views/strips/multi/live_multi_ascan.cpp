@@ -29,7 +29,7 @@ static LiveStripKind MultiAScanStrips() {
                                  .StillPicture = false,
                                  .OpenEndsCalibration = false};
     LineRules rules = RulesOf(screen);
-    rules.TicksWhileArmed = true;
+    rules.DelayAddsPatience = false;
     return {screen, rules, MultiAScanFormat, SetUpViewChannels, true};
 }
 
