@@ -159,7 +159,7 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     // Where the other may begin as this one does. A gate that follows one side finds an echo a half
     // wave late.
     const int aside =
-        isCrest ? std::max(seen / 2, 2 * m_halfWave) : int(m_smoothed) + 1 + m_halfWave;
+        isCrest ? std::max(seen / 2, 2 * m_halfWave) : int(std::ceil(m_smoothed)) + m_halfWave;
     const int first = std::max(sample - aside, 0) - toCrest;
     const int highest = trace.Highest(sample - m_halfWave, sample + m_halfWave);
     const int last = isCrest ? highest + int(m_smoothed / 2) - toCrest : sample + m_unseen;
