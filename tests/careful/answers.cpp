@@ -5,6 +5,7 @@
 #include "setup/file_type_menu.h"
 #include "setup/measurement_tools.h"
 #include "setup/template_manager.h"
+#include "support/wait_until.h"
 #include "ui/message_box.h"
 #include "ui/param_control.h"
 
@@ -15,6 +16,14 @@
 Answers::Answers() {
     m_timer.callOnTimeout([this] { Look(); });
     m_timer.start(2);
+}
+
+bool Answers::SaveAs(const QString& path, const std::function<bool()>& press) {
+    QFile::remove(path);
+    File = path;
+    const bool saved = press() && WaitUntil([&] { return QFile::exists(path); });
+    File.clear();
+    return saved;
 }
 
 /// The answer comes later than the timer's own event: what it leads to may be a dialog again, and

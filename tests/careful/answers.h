@@ -14,6 +14,9 @@ public:
     Answers();
 
     QStringList TakeTold() { return std::exchange(m_told, {}); }
+    /// He presses what saves, and waits for the new file: the screen may ask for its name only when
+    /// it has an A-scan of its settings.
+    bool SaveAs(const QString& path, const std::function<bool()>& press);
 
     QString File;               ///< for the next file dialog; without one it is cancelled
     bool SavesTemplate = false; ///< else settings

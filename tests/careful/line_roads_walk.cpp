@@ -167,9 +167,8 @@ bool LineRoadsWalk::Save(int number) {
     auto* screen = m_road.Here<CPulrecDlg>();
     const QString path = m_folder.filePath(QString("%1.prms").arg(number));
     m_files.erase(number);
-    QFile::remove(path);
-    m_road.Told.File = path;
-    if (!screen || !PulserHands{*screen}.Press(PulserButton::Save) || !QFile::exists(path))
+    const auto press = [&] { return screen && PulserHands{*screen}.Press(PulserButton::Save); };
+    if (!m_road.Told.SaveAs(path, press))
         return false;
     m_files[number] = {m_channel.NotesForFile(), m_sight, GetAppPreferences().MeasUnit, path};
     return true;

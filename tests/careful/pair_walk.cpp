@@ -229,16 +229,14 @@ bool PairWalk::DoSomethingElse(int scan) {
                                        {Param::Display, float(display)}})
         hands.Type(param, value);
     hands.ClosePopup();
-    m_road.Listen(4); // nothing is saved before an A-scan of these settings
     const int file = 10 * scan;
-    m_road.Told.File = m_folder.filePath(QString("%1.prms").arg(file));
-    if (!m_files.contains(file) && hands.Press(PulserButton::Save) &&
-        QFile::exists(m_folder.filePath(QString("%1.prms").arg(file)))) {
+    if (!m_files.contains(file) &&
+        m_road.Told.SaveAs(m_folder.filePath(QString("%1.prms").arg(file)),
+                           [&] { return hands.Press(PulserButton::Save); })) {
         KnownChannel known(GetActivePulrec());
         known.ReadAnew();
         m_files[file] = known.NotesForFile();
     }
-    m_road.Told.File.clear();
     if (scan == ScansResult::BScan && hands.Type(Param::IEActive, 1)) {
         hands.ClosePopup();
         hands.Press(PulserButton::ViewA); // and he leaves it so
@@ -252,11 +250,11 @@ bool PairWalk::Save() {
     auto* screen = m_road.Here<Both>();
     if (!screen)
         return false;
-    const QString path = m_folder.filePath("both.lmcs");
-    QFile::remove(path);
-    m_road.Told.File = path;
-    screen->Control<QAbstractButton>(Both::IdSave).click();
-    if (!QFile::exists(path))
+    const auto press = [&] {
+        screen->Control<QAbstractButton>(Both::IdSave).click();
+        return true;
+    };
+    if (!m_road.Told.SaveAs(m_folder.filePath("both.lmcs"), press))
         return false;
     m_saved = m_channels;
     m_inSequenceOfFile = m_inSequence;

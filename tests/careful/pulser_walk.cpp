@@ -233,11 +233,7 @@ bool PulserWalk::Save(int number) {
         m_folder.filePath(QString(number == 3 ? "%1.prmt" : "%1.prms").arg(number));
     m_answers.SavesTemplate = number == 3;
     m_files.erase(number);
-    QFile::remove(path);
-    m_answers.File = path;
-    // The screen waits for an A-scan of these settings.
-    if (!m_hands->Press(PulserButton::Save) ||
-        !WaitUntil([&] { return QFile::exists(path); }, Patience))
+    if (!m_answers.SaveAs(path, [&] { return m_hands->Press(PulserButton::Save); }))
         return false;
     m_files[number] = {m_channel.NotesForFile(), m_traced, GetAppPreferences().MeasUnit, path};
     return true;

@@ -8,6 +8,11 @@ Finding ScanSettings::FindSurface(const std::vector<CSpecimen::Echo>& echoes, Vi
     Finding surface{Finding::Echo, ProbeDelay};
     if (FollowsSurface) {
         surface = FirstIn(Search, view, echoes);
+        // In contact it is an echo of the wall, and where that is weak, noise decides by which half
+        // wave it is found.
+        if (surface.What == Finding::Echo &&
+            surface.Height * OneHalfWave < 1.15 * Search.Threshold + view.Noise)
+            surface.What = Finding::Doubtful;
         view.To += surface.Time - view.From;
         view.From = surface.Time;
     }

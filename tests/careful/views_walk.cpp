@@ -185,15 +185,12 @@ bool ViewsWalk::DoSomethingElse(int scan) {
     for (const auto& [param, value] :
          {std::pair(Param::Gain, 24.0F), {Param::aThreshold, 15}, {Param::Display, float(display)}})
         hands.Type(param, value);
-    m_road.Listen(4); // nothing is saved before an A-scan of these settings
-    const QString path = PathOfChannel(scan);
-    m_road.Told.File = path;
-    if (!m_channelFiles.contains(scan) && hands.Press(PulserButton::Save) && QFile::exists(path)) {
+    if (!m_channelFiles.contains(scan) &&
+        m_road.Told.SaveAs(PathOfChannel(scan), [&] { return hands.Press(PulserButton::Save); })) {
         KnownChannel known(GetActivePulrec());
         known.ReadAnew();
         m_channelFiles[scan] = known.NotesForFile();
     }
-    m_road.Told.File.clear();
     m_road.LeaveBy(InstrumentKey::Escape);
     m_road.Leave(ScansResult::MultiAScan);
     return true;
@@ -216,11 +213,11 @@ bool ViewsWalk::Save() {
     auto* screen = m_road.Here<CDLG_MultiAscan>();
     if (!screen)
         return false;
-    const QString path = m_folder.filePath("views.lmlt");
-    QFile::remove(path);
-    m_road.Told.File = path;
-    screen->Control<CSmallButton>(CDLG_MultiAscan::IdSave).click();
-    if (!QFile::exists(path))
+    const auto press = [&] {
+        screen->Control<CSmallButton>(CDLG_MultiAscan::IdSave).click();
+        return true;
+    };
+    if (!m_road.Told.SaveAs(m_folder.filePath("views.lmlt"), press))
         return false;
     m_saved = {m_wide.NotesForFile(), m_views};
     for (View& view : m_saved->Views) {
@@ -299,6 +296,14 @@ bool ViewsWalk::Do(const Step& step) {
 
 // --- What he sees
 
+/// None on the wide channel's screen.
+size_t ViewsWalk::ViewsShown() const {
+    if (auto* screen = m_road.Here<CDLG_MultiAscan>())
+        return size_t(screen->Grid().Count());
+    auto* screen = m_road.Here<CDLG_MAInsp>();
+    return screen ? screen->Inspection().Strips.size() : 0;
+}
+
 CPulrec* ViewsWalk::ChannelOf(size_t view) const {
     if (auto* screen = m_road.Here<CDLG_MultiAscan>())
         return &screen->Grid().Pane(int(view)).Channel();
@@ -334,13 +339,10 @@ Notes ViewsWalk::Expected(const View& view) const {
 std::optional<Fault> ViewsWalk::Look(const QString& after) {
     if (auto fault = m_wide.CompareSettings(after))
         return fault;
-    const auto count =
-        m_road.Here<CDLG_MultiAscan>() ? m_road.Here<CDLG_MultiAscan>()->Grid().Count()
-        : m_road.Here<CDLG_MAInsp>()   ? int(m_road.Here<CDLG_MAInsp>()->Inspection().Strips.size())
-                                       : 0;
-    if (count > 0 && count != std::ssize(m_views))
+    const size_t count = ViewsShown();
+    if (count > 0 && count != m_views.size())
         return Fault{QString("the number of views after %1").arg(after), QString::number(count)};
-    for (size_t i = 0; i < size_t(count); ++i) {
+    for (size_t i = 0; i < count; ++i) {
         KnownChannel view(*ChannelOf(i));
         view.Known = Expected(m_views[i]);
         const auto named = [&](Fault fault) {
@@ -387,7 +389,10 @@ std::optional<Fault> ViewsWalk::Take(const Step& step) {
 
 void ViewsWalk::ReadAnew() {
     m_wide.ReadAnew();
-    for (size_t i = 0; i < m_views.size() && ChannelOf(i); ++i) {
+    const size_t count = ViewsShown();
+    if (count > 0)
+        m_views.resize(count);
+    for (size_t i = 0; i < count; ++i) {
         m_views[i].Own.clear();
         m_views[i].OwnBefore.clear();
         for (const Param param : ViewParams)

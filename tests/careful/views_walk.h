@@ -45,6 +45,7 @@ private:
     bool Save();
     bool Open();
 
+    size_t ViewsShown() const;
     CPulrec* ChannelOf(size_t view) const;
     int StripOf(size_t view) const;
     /// What a view has to be.
