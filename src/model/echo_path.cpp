@@ -87,8 +87,10 @@ double EchoPath::SampleInPiece(const TraceRecord& traces, const Surface& surface
         behind =
             crests.Place(crests.Highest(crest - aside, crest + aside)) - crests.Place(echo.Crest());
     }
-    // The display ends with its last sample, the instrument's time behind it.
-    return (behind + surface.ToEcho) * (traces.SampleCount() - 1) / traces.SampleCount();
+    // The display ends with its last sample, the instrument's time behind it. What the gate finds
+    // of the surface itself lies at depth 0, and no place stays empty for it.
+    return std::max(behind + surface.ToEcho, 0.0) * (traces.SampleCount() - 1) /
+           traces.SampleCount();
 }
 
 std::optional<double> EchoPath::TimeOf(const EchoPointValues& echo, bool hasTimes) const {

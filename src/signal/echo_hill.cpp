@@ -126,7 +126,7 @@ static double WhereLevel(std::span<const float> hill, int place, int length) {
 int EchoHill::BehindCrest(std::span<const float> others) const {
     constexpr double Clearly = 0.4; // else it is the crest: another echo may lie behind this one
     const auto mine = std::span(m_hill).subspan(size_t(m_unseen));
-    const size_t aside = size_t(2 * m_halfWave);
+    const size_t aside = size_t(3 * m_halfWave / 2);
     const auto highest =
         std::ranges::max_element(others.first(std::min(others.size(), mine.size())));
     if (highest - others.begin() >= std::ptrdiff_t(aside)) // another echo follows

@@ -133,10 +133,10 @@ TEST(LineAcquisition, FollowsItsEvents) {
                            .EncoderRatio = 0.9175,
                            .RateRoundedDown = true,
                            .LiftsRateLimit = false,
-                           .ScansWithoutRate = true,
-                           .DelayAddsPatience = false};
+                           .ScansWithoutRate = true};
     const LineSetup wheel{.Length = 100}, inches{.Imperial = true, .Length = 4};
     const LineSetup timed{.TimeBased = true, .Length = 100, .StartDelay = 2};
+    const LineSetup timedNow{.TimeBased = true, .Length = 100};
     const LineSetup timedInches{.TimeBased = true, .Imperial = true, .Length = 4};
     const struct {
         const char* What;
@@ -201,32 +201,35 @@ TEST(LineAcquisition, FollowsItsEvents) {
 
         {"by the clock, after the delay", older, timed,
          "open:1000 start +1900 at:- +100 at:- +2500 at:- flow:7500 at:- +100 at:-",
-         "rate:2500 rate:913 rate:850? Armed first:0 Scanning next:25 next:100 next:101 Idle"},
+         "rate:2500 rate:913 rate:850? Armed Scanning first:0 next:25 next:100 next:101 Idle"},
         {"a moment later they have their own times", older, timed,
          "open:1000 start flow:1900 +100 at:- flow:2000 +300 held:3",
-         "rate:2500 rate:913 rate:850? Armed first:0 Scanning next:21 next:22 next:23"},
+         "rate:2500 rate:913 rate:850? Armed Scanning first:0 next:21 next:22 next:23"},
         {"nobody knows those of a long pause", older, timed,
          "open:1000 start flow:1900 +100 at:- flow:2000 stall:1500 held:15 +100 at:- +100 at:-",
-         "rate:2500 rate:913 rate:850? Armed first:0 Scanning gap,next:36 next:37"},
+         "rate:2500 rate:913 rate:850? Armed Scanning first:0 gap,next:36 next:37"},
         {"but the scan ends in time", older, timed,
          "open:1000 start flow:1900 +100 at:- flow:9000 stall:1500 held:15",
-         "rate:2500 rate:913 rate:850? Armed first:0 Scanning gap,next:105 Idle"},
+         "rate:2500 rate:913 rate:850? Armed Scanning first:0 gap,next:105 Idle"},
         {"nor those that trickle in behind it", older, timed,
          "open:1000 start flow:1900 +100 at:- flow:2000 stall:1500 held:1 stall:10 held:1 stall:10 "
          "held:1 "
          "+100 at:-",
-         "rate:2500 rate:913 rate:850? Armed first:0 Scanning gap,next:36.2"},
+         "rate:2500 rate:913 rate:850? Armed Scanning first:0 gap,next:36.2"},
         {"also with small pauses", older, timed,
          "open:1000 start flow:1900 +100 at:- flow:2000 stall:1500 held:1 stall:80 held:3 stall:80 "
          "held:3 "
          "+100 at:-",
-         "rate:2500 rate:913 rate:850? Armed first:0 Scanning gap,next:37.6"},
+         "rate:2500 rate:913 rate:850? Armed Scanning first:0 gap,next:37.6"},
         {"a slow stream has no pauses, though records come twice", older, timed,
          "open:1000 start held:2 +500 at:- +500 at:- +500 at:- +500 at:- +500 at:- +500 at:-",
-         "rate:2500 rate:913 rate:850? Armed first:0 Scanning next:5 next:10"},
+         "rate:2500 rate:913 rate:850? Armed Scanning first:0 next:5 next:10"},
         {"a pause as the delay ends moves nothing", newer, timed,
          "open:1000 start flow:1600 +1500 late:1200 late:900 at:- +100 at:-",
-         "lift rate:2500 rate:913 rate:850? Armed first:2 Scanning next:11 next:12"},
+         "lift rate:2500 rate:913 rate:850? Armed Scanning first:2 next:11 next:12"},
+        {"nor does one that begins with Start", newer, timedNow,
+         "open:1000 at:- start +600 late:500 late:100 at:-",
+         "lift rate:2500 rate:913 rate:850? Armed Scanning first:1 next:5 next:6"},
         {"also where nobody knows the times", older, timed,
          "open:1000 start flow:1600 +1500 held:15 +100 at:- +100 at:-",
          "rate:2500 rate:913 rate:850? Armed Scanning gap,first:12 next:13"},
@@ -260,8 +263,9 @@ TEST(LineAcquisition, TellsThePlaceOfEachAScan) {
     const std::vector<int64_t> before{800'000, 900'000, 1'000'000}, then{1'500'000, 2'000'000};
     const LineSetup inches{.Imperial = true, .Length = 4}, timed{.TimeBased = true, .Length = 100};
     LineScript wheel({}, {.Length = 100}), inInches({}, inches), byTime({}, timed);
-    for (LineScript* scan : {&wheel, &inInches, &byTime})
+    for (LineScript* scan : {&wheel, &inInches})
         scan->Play("open:1000 at:0 start");
+    byTime.Play("open:1000 start");
     EXPECT_EQ(wheel.PlacesOf(encoder, before), encoder);
     EXPECT_THAT(inInches.PlacesOf(encoder, before), Pointwise(FloatEq(), {0.F, 0.2F, 0.4F}));
     EXPECT_THAT(byTime.PlacesOf(encoder, before), Pointwise(FloatEq(), {-2.F, -1.F, 0.F}));
@@ -274,8 +278,8 @@ TEST(LineAcquisition, AsksForLessTheMoreOftenItDraws) {
         EXPECT_NEAR(RedrawRatio(redraws), ratio, 1e-4) << redraws;
 }
 
-TEST(LineAcquisition, StripsBearSilenceForThreeSecondsWhateverTheStartDelay) {
-    LineScript script({.NewerHardware = false, .DelayAddsPatience = false},
+TEST(LineAcquisition, BearsSilenceForThreeSecondsWhateverTheStartDelay) {
+    LineScript script({.NewerHardware = false},
                       {.TimeBased = true, .Length = 100, .StartDelay = 15});
     EXPECT_TRUE(script.Play("open:1000 start flow:16000 +2900").endsWith("Armed Scanning"));
     EXPECT_TRUE(script.Play("+100").endsWith("Scanning no-data Idle"));

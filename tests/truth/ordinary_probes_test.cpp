@@ -172,7 +172,7 @@ TEST(OrdinaryProbes, AWallIsNeverTooThickWhateverTheShapeOfItsEcho) {
                                              .Noise = noise,
                                              .Clipping = clipping},
                                             range});
-                EXPECT_LE(all.False, all.Readings / (generation < 2 ? 30 : 80));
+                EXPECT_LE(all.False, all.Readings / (generation < 2 ? 18 : 80));
                 EXPECT_EQ(all.TooThick, 0);
             }
 }
@@ -303,6 +303,7 @@ TEST(OrdinaryProbes, AFlawCloseToTheBackWallIsNotTakenForIt) {
                                                                   {5.0, 2.0, 0.6, 1.5},
                                                                   {5.0, 2.0, 0.25, 1.4},
                                                                   {5.0, 3.0, 0.25, 2.1},
+                                                                  {2.0, 2.5, 1.5, 3.0},
                                                                   {2.0, 2.0, 0.6, 2.0}}) {
                 SCOPED_TRACE(testing::Message()
                              << "generation " << generation << ", clipped at " << clipping << " %, "

@@ -116,7 +116,7 @@ void LineAcquisition::Start(LiveTime now) {
     m_countdown = Setup.StartDelay;
     const LiveTime delay = std::chrono::milliseconds(RoundToInt(Setup.StartDelay * 1000));
     m_since = now + delay;
-    m_startStamp = 0;
+    m_startStamp = m_lastStamp + delay.count();
     m_stream.Begin(now);
     m_heldUp = false;
     m_awaitsFirst = true;
@@ -178,14 +178,13 @@ void LineAcquisition::WatchDirection(float millimetres) {
 }
 
 LinePlace LineAcquisition::ByTime(LiveTime now, const LineRecord& record) {
-    // Of the records before it, the one that came the soonest tells best when that is.
-    if (m_state == State::Armed)
+    // Of the records until then, the one that came the soonest tells best when that is.
+    if (m_awaitsFirst)
         m_startStamp = std::max(m_startStamp, record.TimeStamp + (m_since - now).count());
     const std::optional<LiveTime> taken = m_rules.NewerHardware
                                               ? m_since + LiveTime(record.TimeStamp - m_startStamp)
                                               : m_stream.TakenAt(now, record.Waiting);
     const float seconds = SecondsOf(taken.value_or(now) - m_since);
-    m_countdown = -seconds;
     if (seconds < 0)
         return {};
     m_state = State::Scanning;
@@ -219,9 +218,7 @@ std::vector<float> LineAcquisition::PositionsOf(const LinePlace& place, size_t a
 // --- What does not come
 
 void LineAcquisition::ExpectData(LiveTime now) {
-    const bool patient = IsAcquiring() && Setup.TimeBased && m_rules.DelayAddsPatience;
-    const float delay = patient ? Setup.StartDelay : 0;
-    m_deadline = now + DataPatience + std::chrono::milliseconds(RoundToInt(delay * 1000));
+    m_deadline = now + DataPatience;
 }
 
 void LineAcquisition::OnTick(LiveTime now) {
@@ -229,6 +226,11 @@ void LineAcquisition::OnTick(LiveTime now) {
     const LiveTime gap = now - std::exchange(m_lastTick, now);
     if (m_deadline && gap > 1s)
         *m_deadline += gap;
+    if (m_state == State::Armed) {
+        m_countdown = SecondsOf(m_since - now);
+        if (m_countdown <= 0)
+            m_state = State::Scanning;
+    }
     if (!m_deadline || now < *m_deadline)
         return;
     m_deadline.reset();

@@ -18,8 +18,6 @@ struct LineRules {
     bool LiftsRateLimit = true;   ///< before it
     /// A measurement that gets no data just ends; else the screen is lost.
     bool ScansWithoutRate = false;
-    /// Silence is borne for longer in a scan by time that has a start delay.
-    bool DelayAddsPatience = true;
 };
 /// The more often the picture is drawn, the fewer A-scans can be taken. 0 is no limit.
 double RedrawRatio(int redrawsPerSecond);

@@ -39,6 +39,8 @@ CLiveLineScreen::CLiveLineScreen(const LiveScanKind& kind, const LineRules& rule
     m_tick.callOnTimeout(this, [this] {
         m_acquisition.OnTick(Now());
         FollowState();
+        if (GetState() == State::Armed) // also while the network pauses
+            ShowReadouts();
         if (!CanSetUp())
             return;
         const FocusGuard focus(*this); // what the next scan needs comes and goes
@@ -257,8 +259,7 @@ void CLiveLineScreen::OnTrouble(LineTrouble trouble) {
     else if (trouble == LineTrouble::NoData)
         m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::SilenceEndedScan));
     else if (trouble == LineTrouble::WrongWay)
-        m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::EncoderRunsTheWrongWay),
-                                     true);
+        m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::EncoderRunsTheWrongWay));
     else
         m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::EncoderLostInScan));
 }

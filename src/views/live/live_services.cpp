@@ -11,15 +11,14 @@ namespace {
 
 const QString Paragraph = QStringLiteral("\n\n");
 
-/// Leaves the function keys to the screen behind it, but F8 only while a scan goes on there.
+/// Leaves the function keys to the screen behind it.
 class StatusBox : public CDLG_MessageBox {
 public:
-    StatusBox(CBaseDialog& screen, bool scanGoesOn)
-        : CDLG_MessageBox(&screen), m_screen(screen), m_scanGoesOn(scanGoesOn) {}
+    explicit StatusBox(CBaseDialog& screen) : CDLG_MessageBox(&screen), m_screen(screen) {}
 
 protected:
     void OnKey(InstrumentKey key) override {
-        if (key > InstrumentKey::F12 || (key == InstrumentKey::F8 && !m_scanGoesOn))
+        if (key > InstrumentKey::F12)
             return CDLG_MessageBox::OnKey(key);
         // Not at once: the screen may close the box.
         QTimer::singleShot(0, &m_screen, [&screen = m_screen, key] {
@@ -29,7 +28,6 @@ protected:
 
 private:
     CBaseDialog& m_screen;
-    const bool m_scanGoesOn;
 };
 
 } // namespace
@@ -59,7 +57,7 @@ void LiveServices::TellSilence(const QString& caption, bool inScan) {
     if (m_status && m_status->Answer() < 0) {
         m_status->ChangeText((m_told + QStringList(silence)).join(Paragraph));
     } else {
-        ShowStatusMessage(caption, silence, inScan);
+        ShowStatusMessage(caption, silence);
         m_told.clear();
     }
     m_silence = inScan ? Silence::ToldInScan : Silence::Told;
@@ -78,10 +76,10 @@ void LiveServices::OnRecord() {
         m_status->ChangeText(m_told.join(Paragraph));
 }
 
-void LiveServices::ShowStatusMessage(const QString& caption, const QString& text, bool scanGoesOn) {
+void LiveServices::ShowStatusMessage(const QString& caption, const QString& text) {
     m_silence = Silence::NotTold;
     m_told = {text};
-    m_status = std::make_unique<StatusBox>(m_screen, scanGoesOn);
+    m_status = std::make_unique<StatusBox>(m_screen);
     m_status->SetContent({.Caption = caption,
                           .Text = text,
                           .Button1 = LangText(Text::Close),

@@ -213,7 +213,7 @@ void MotorScanner::AddAScan(const std::optional<ProbePosition>& position, const 
     if (m_control.IsScanning() && position && m_positioning.Scan.UsingEncoder &&
         std::min(position->X, position->Y) < sure && !std::exchange(m_toldDirection, true))
         m_screen.Services().ShowStatusMessage(LangText(Text::EncodersGroup),
-                                              LangText(Text::MotorEncoderRunsTheWrongWay), true);
+                                              LangText(Text::MotorEncoderRunsTheWrongWay));
     m_screen.AddAScan(position, scan);
 }
 
@@ -284,8 +284,7 @@ void MotorScanner::OnArrived() {
 
 void MotorScanner::ShowLinkState(Text what) {
     m_screen.FollowState(); // the question goes, Start comes or goes
-    m_screen.Services().ShowStatusMessage(LangText(Text::MotorConnection), LangText(what),
-                                          m_control.IsUnderWay());
+    m_screen.Services().ShowStatusMessage(LangText(Text::MotorConnection), LangText(what));
 }
 
 void MotorScanner::OnTrouble(Text what) {

@@ -41,7 +41,6 @@ LiveStripKind MultiChannelStrips() {
     rules.Rate = {.Settling = 500ms, .Patience = 4s, .AnswerPatience = 5s};
     rules.LiftsRateLimit = false;
     rules.RateRoundedDown = rules.ScansWithoutRate = true;
-    rules.DelayAddsPatience = false;
     rules.EncoderRatio = rules.TimeRatio;
     return {screen, rules, MultiStripFormat, CopyActiveChannels};
 }

@@ -29,7 +29,6 @@ static LiveStripKind MultiAScanStrips() {
                                  .StillPicture = false,
                                  .OpenEndsCalibration = false};
     LineRules rules = RulesOf(screen);
-    rules.DelayAddsPatience = false;
     return {screen, rules, MultiAScanFormat, SetUpViewChannels, true};
 }
 
