@@ -30,22 +30,33 @@ protected:
             channel.ChangeParamValue(param, value);
     }
 
+    /// With what the instrument takes A-scans.
+    struct Window {
+        double Start, Duration; ///< microseconds
+        int Samples;
+    };
+    Window SetWindow() const {
+        const bool withInterface = channel.GetParamInt(IEActive) != 0;
+        const AScanLayout layout = channel.ExpectedAScan();
+        return {channel.GetParamFloat(withInterface ? IEStart : DisplayDelay),
+                layout.Samples / double(SamplesPerMicrosecond), layout.Requested};
+    }
     void Scan() {
         channel.OnInstrumentIEFlags(); // the answer to a change of the range
-        const bool withInterface = channel.GetParamInt(IEActive) != 0;
-        const double start = channel.GetParamFloat(withInterface ? IEStart : DisplayDelay);
-        const double duration = channel.ExpectedAScan().Samples / double(SamplesPerMicrosecond);
+        Scan(SetWindow());
+    }
+    void Scan(const Window& window) {
         std::vector<SyntheticEcho> echoes;
         const auto add = [&](double time, double height) {
-            if (time >= start && time <= start + duration)
-                echoes.push_back({(time - start) / duration, height});
+            const double place = (time - window.Start) / window.Duration;
+            if (place >= 0 && place <= 1)
+                echoes.push_back({place, height});
         };
-        if (withInterface)
+        if (channel.GetParamInt(IEActive) != 0)
             add(surface, 0.9);
         for (const Reflector& reflector : piece)
             add(surface + channel.GetDisplayWindow().TimeOfPath(reflector.Path), reflector.Height);
-        const std::vector<int16_t> trace =
-            SyntheticTrace(channel.ExpectedAScan().Requested, echoes, 30);
+        const std::vector<int16_t> trace = SyntheticTrace(window.Samples, echoes, 30);
         channel.SetCurrentAScanFromArrays(trace, trace);
     }
     void GateOver(double path) {
@@ -330,6 +341,37 @@ TEST_F(Inspection, InterfaceGateComesBackWithTheRange) {
     channel.StepParamDown(IEEnd);
     Type({{Range, 100}});
     EXPECT_LT(channel.GetParamFloat(IEEnd), last) << "what the operator has chosen since stays";
+}
+
+/// Newer instruments don't tell when they heard the surface, only where in the gate, which may be
+/// the one from some A-scans ago.
+TEST_F(Inspection, AnInterfaceGateThatIsCutStaysAtTheSurfaceHoweverLateTheInstrumentObeys) {
+    piece = {{12, 0.8}, {24, 0.5}};
+    for (const size_t late : {0, 1, 3, 10})
+        for (const float step : {0.0F, -0.5F, 0.5F})
+            for (const double water : {12.3, 14.7}) {
+                SCOPED_TRACE(testing::Message()
+                             << late << " late, range " << step << ", " << water);
+                Type({{IEActive, 0}, {Range, 100}});
+                channel.SetIEGateTimes(1, 30);
+                Type({{IEActive, 1}});
+                surface = 13.5;
+                Scan();
+                Type({{Range, 12}}); // 8 microseconds
+                Scan();
+                surface = water;
+                Scan();
+                std::vector<Window> obeyed(late + 1, SetWindow());
+                for (int i = 0; i < 12; ++i) {
+                    Type({{Range, 12 + float(i) * step}});
+                    channel.OnInstrumentIEFlags();
+                    obeyed.push_back(SetWindow());
+                    Scan(obeyed[obeyed.size() - 1 - late]);
+                    EXPECT_NEAR(channel.GetParamFloat(ProbeDelay), surface, 0.2);
+                    EXPECT_LT(channel.GetParamFloat(IEStart), surface - 1);
+                    EXPECT_GT(channel.GetParamFloat(IEEnd), surface + 1);
+                }
+            }
 }
 
 /// The curve falls by its dB for each millimetre that the sound goes there and back from depth 0,

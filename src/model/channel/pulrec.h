@@ -468,8 +468,15 @@ private:
     TargetRef m_ownerWindow;
     ObjectPool::Handle m_currentAScan;
     std::unique_ptr<CDGSData> m_dgsData;
-    /// When the interface echo came last, since its gate was switched on; microseconds.
-    std::optional<float> m_surface;
+    /// The interface echo that came last, since its gate was switched on.
+    struct Surface {
+        Surface(float time, float share = 0.5F) : Time(time), GateBefore(share) {}
+        operator float() const { return Time; }
+
+        float Time;       ///< microseconds
+        float GateBefore; ///< the share of a gate that is cut
+    };
+    std::optional<Surface> m_surface;
     /// The modes in which the file was saved that the channel comes from, until they end.
     int32_t m_savedInModes = 0;
     /// What DGS mode decides comes back from it. Copies of the channel share it.

@@ -24,9 +24,22 @@ bool IsSame(float time, float other) {
     return std::abs(time - other) < 0.0001F;
 }
 
+float WholeSamples(float time) {
+    return std::round(time * SamplesPerMicrosecond) / SamplesPerMicrosecond;
+}
+
 bool Fits(const CPulrec& channel, float length) {
     return InterfacePartFits(length, OwnDisplay(channel).SampleCount(),
                              channel.TofdView ? ShownTofdPoints : ShownPoints);
+}
+
+/// How much of a gate that is cut lies before the surface; half of one that will be.
+float GateBefore(const CPulrec& channel, float surface) {
+    const CPulrecParam &start = channel.At(Param::IEStart), &end = channel.At(Param::IEEnd);
+    const float length = end.GetValue() - start.GetValue();
+    const float share = (surface - start.GetValue()) / length;
+    const bool isCut = length < end.OwnValue() - start.OwnValue();
+    return isCut && share >= 0 && share <= 1 ? share : 0.5F;
 }
 
 } // namespace
@@ -74,12 +87,14 @@ void CPulrec::SettleIEGate() {
         latest = first + duration;
     } else if (FollowsInterfaceEcho()) {
         // A surface that comes too late is told, one that came before the search isn't. So this
-        // begins as it was set if it reaches the last echo then, and else around that.
-        const float surface = m_surface.value_or(At(Param::DisplayDelay).OwnValue() + duration / 2);
-        const bool reaches = m_surface && first <= surface && surface < first + duration;
-        earliest =
-            reaches ? first
-                    : std::clamp(surface - duration / 2, first, std::max(first, last - duration));
+        // begins as it was set if it well reaches the last echo then, and else around that. The
+        // echo keeps its share of a gate that is cut: so what this finds doesn't move it, and
+        // A-scans from before a change tell the surface rightly.
+        const Surface surface =
+            m_surface.value_or(At(Param::DisplayDelay).OwnValue() + duration / 2);
+        const bool reaches = m_surface && first <= surface && surface < first + 0.9F * duration;
+        const float around = WholeSamples(surface - surface.GateBefore * duration);
+        earliest = reaches ? first : std::clamp(around, first, std::max(first, last - duration));
         latest = earliest + duration;
     }
     end.SetLimits(std::max(first, earliest) + ShortestIEGate, latest);
@@ -148,7 +163,7 @@ void CPulrec::TrackInterfaceEcho(float time) {
     const std::array before{GetParamFloat(Param::DisplayDelay), GetParamFloat(Param::ProbeDelay)};
     if (seen) {
         const float surface = std::max(time - (InGateView() ? GateView.GVIEOffset : 0), 0.0F);
-        m_surface = IsSame(surface, before[1]) ? before[1] : surface;
+        m_surface = {IsSame(surface, before[1]) ? before[1] : surface, GateBefore(*this, surface)};
     }
     SettleDelays();
     const bool moved = !IsSame(before[0], GetParamFloat(Param::DisplayDelay)) ||
