@@ -640,14 +640,20 @@ TEST_P(LiveBScanHardware, StopKeepsWhatANetworkHoldsUpForAMoment) {
 }
 
 /// The scan of before is still there, and would pass for the new one.
-TEST_P(LiveBScanScreen, TellsThatItWasStoppedBeforeItBegan) {
+TEST_P(LiveBScanHardware, TellsThatItWasStoppedBeforeItBegan) {
     Choices().WriteInt("TimeBased", 1);
-    Choices().WriteFloat("TimeOut", 15);
-    Open();
-    Start();
-    Press(Key::F8);
-    EXPECT_EQ(Screen->GetState(), State::Idle);
-    EXPECT_EQ(Readout(CLiveLineScreen::IdNotice), LangText(Text::StoppedBeforeStart));
+    for (const auto& [delay, stopped] : {std::pair(15, State::Armed), {1, State::Scanning}}) {
+        Close(); // which stores its choices
+        Choices().WriteFloat("TimeOut", float(delay));
+        Open();
+        Start();
+        Order("still 60000");
+        ASSERT_TRUE(Reaches(stopped));
+        Press(Key::F8);
+        EXPECT_EQ(Screen->GetState(), State::Idle);
+        EXPECT_EQ(Readout(CLiveLineScreen::IdNotice), LangText(Text::StoppedBeforeStart));
+        Order("still 0");
+    }
 }
 
 TEST_P(LiveBScanScreen, EndsByTimeWhenTheInstrumentIsSilent) {

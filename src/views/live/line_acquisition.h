@@ -124,6 +124,8 @@ public:
     bool IsAcquiring() const;
     /// The last scan: nobody has stopped it.
     bool HasEndedByItself() const { return m_endedByItself; }
+    /// Of the scan that runs, or ran last.
+    bool HasPlaces() const { return !m_awaitsFirst; }
     /// By encoder only while the records report one.
     bool CanStart() const {
         return m_state == State::Idle && (Setup.TimeBased || m_hasEncoder.value_or(false));

@@ -117,11 +117,10 @@ void CLiveLineScreen::Start() {
 
 void CLiveLineScreen::Stop() {
     // The records that wait belong to the scan. While armed, they could begin what is given up.
-    const bool begun = GetState() == State::Scanning;
-    const bool heard = !begun || InstrumentLink().HandleDataHeldUp();
+    const bool heard = GetState() == State::Armed || InstrumentLink().HandleDataHeldUp();
     m_acquisition.Stop();
     FollowState();
-    if (!begun)
+    if (!m_acquisition.HasPlaces()) // the scan of before is still there
         m_notice.Say(LangText(Text::StoppedBeforeStart));
     else if (!heard)
         m_notice.Say(LangText(Text::StoppedInSilence));
