@@ -302,7 +302,7 @@ const CAScan* CAScanEvaluator::MergePeak(TraceStore& store, size_t number,
     FormToCompare(mine, stored);
     TakeStrongerSamples(store.Writable(number), mine.WritableDisplay(), traces, theirs.Display(),
                         m_params.DisplayMode == DisplayMode::RF);
-    // With the standard level each of the three has a gain of its own.
+    // What was compared isn't the record's own then, or has another gain.
     if (m_standardLevel > 0 || ShowsOneSide(m_params.DisplayMode))
         FormIn(mine, stored);
     return &mine;

@@ -23,7 +23,7 @@ public:
 
     /// A box that stays open while the screen goes on working, in place of the one before it. It
     /// waits for the screen's dialogs to end: it would take their keys, and could not be answered.
-    /// F12 still saves, and while a scan goes on behind it, F8 and the trigger box stop that.
+    /// The function keys and the trigger box work the screen all the same.
     void ShowStatusMessage(const QString& caption, const QString& text);
     void CloseStatusMessage() { m_status.reset(); }
     /// In the same box, below what nobody has read yet. The next record takes that back, or says
