@@ -8,9 +8,10 @@
 QByteArray AirborneBar::Fields(const ProbePose& probe, const Habits& habits) {
     constexpr double microphoneRadius = 4.2, sourceGap = 30, aboveShell = 80;
     ++m_told;
-    const double wrong = Habits::IsTurn(10, m_told) ? habits.Outliers : 0;
+    uint64_t misheard = Habits::IsTurn(10, m_told) ? m_told / 10 % 4 : 4; // which of the times
     const bool unheard = State == Signal::Lost || Habits::IsTurn(habits.Unheard, m_told);
     const auto time = [&](double distance) { // in 0.1 microseconds
+        const double wrong = misheard-- == 0 ? habits.Outliers : 0;
         const double way = State == Signal::NoTimes ? 0 : distance - 2 * microphoneRadius + wrong;
         return int32_t(std::lround(way * 10000 / Velocity));
     };

@@ -2,6 +2,9 @@
 
 std::span<const HabitInfo> AllHabits() {
     static constexpr HabitInfo all[] = {
+        {"probe", &Habits::Probe,
+         "1 to 6: one whose echoes were computed; then cycles, rise, shape and ringing are its "
+         "own"},
         {"cycles", &Habits::Cycles, "the length of an echo between its half heights; 1 to 3"},
         {"rise", &Habits::Rise, "cycles from an echo's half height to its crest; 0: half of them"},
         {"shape", &Habits::Shape,
@@ -21,7 +24,7 @@ std::span<const HabitInfo> AllHabits() {
         {"samples", &Habits::MoreSamples,
          "so many more than a short range should have; -1: one fewer"},
         {"settings", &Habits::SettingsDelay, "ms until a new setting is in force"},
-        {"outliers", &Habits::Outliers, "mm by which each tenth record's microphones are wrong"},
+        {"outliers", &Habits::Outliers, "mm by which a microphone is wrong in each tenth record"},
         {"unheard", &Habits::Unheard, "each n-th record is without the probe's sound"},
         {"late", &Habits::StepDelay, "ms by which the motor's client tells its steps late"},
         {"stuck", &Habits::StuckAt, "the motor's client stops for good behind this step"},

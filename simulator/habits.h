@@ -7,6 +7,7 @@
 /// instrument has its own; a new one has none. See AllHabits for the words.
 struct Habits {
     // Of probe and receiver. Levels are percent of the screen at 30 dB.
+    double Probe = 0;
     double Cycles = 1;
     double Rise = 0;
     double Shape = 2;

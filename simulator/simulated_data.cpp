@@ -199,7 +199,9 @@ std::optional<double> CSimulatedInstrument::InterfaceEcho(const ProbePose& place
     const double before = *crest - channel.ViewOffset() - Around - opens;
     PulseSettings gate = channel.Trace(false, m_options.With);
     gate.Delay = opens + std::max(std::floor(before * ClockRate) / ClockRate, 0.0);
-    gate.SampleCount = int(2 * Around * ClockRate);
+    const double closes =
+        std::min(*crest - channel.ViewOffset() + Around, double(channel.At(ChannelSetup::IEEnd)));
+    gate.SampleCount = std::max(int((closes - gate.Delay) * ClockRate), 1);
     gate.Range = (gate.SampleCount + 0.5) / ClockRate * gate.Velocity / 2000;
     const std::vector<int32_t> seen = m_bench.Measure(place, gate, m_shot + 1).Maximum;
     const auto height = [](int32_t sample) { return std::abs(sample); };

@@ -1,5 +1,7 @@
 #include "simulator/specimen.h"
 
+#include "simulator/burst.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -9,49 +11,6 @@ namespace {
 
 constexpr double TimeOrigin = 2.5; ///< microseconds by which sample times count earlier
 constexpr int MaxMultiples = 40;
-
-/// A short oscillation with its crest at time 0, tabulated finer than the instrument samples.
-class Burst {
-public:
-    /// In MHz; `ringing` in microseconds.
-    Burst(double frequency, const Habits& habits, double ringing = 0) {
-        const double rise = std::max(habits.Rise > 0 ? habits.Rise : habits.Cycles / 2, 0.1);
-        const double fall = std::max(habits.Cycles - rise, 0.1);
-        const double shape = std::clamp(habits.Shape, 1.0, 8.0);
-        m_rising = Side(frequency, rise, shape, 0);
-        m_falling = rise == fall && ringing == 0 ? m_rising : Side(frequency, fall, shape, ringing);
-    }
-    /// Microseconds before and behind the crest, beyond which there is nothing.
-    double Before() const { return double(m_rising.size()) / PerMicrosecond; }
-    double Behind() const { return double(m_falling.size()) / PerMicrosecond; }
-    float At(double t) const {
-        const std::vector<float>& side = t < 0 ? m_rising : m_falling;
-        const double step = std::abs(t) * PerMicrosecond + 0.5;
-        return step < double(side.size()) ? side[size_t(step)] : 0;
-    }
-
-private:
-    static constexpr double PerMicrosecond = 16 * ClockRate;
-
-    /// From the crest outwards; half as high after so many cycles.
-    static std::vector<float> Side(double frequency, double cycles, double shape, double ringing) {
-        constexpr double Rung = 0.3;   // part of the crest, of which a tenth is left in the end
-        constexpr double Nothing = 13; // halvings
-        const double length = cycles / frequency, end = length * std::pow(Nothing, 1 / shape);
-        std::vector<float> values(size_t(std::ceil(std::max(end, 2 * ringing) * PerMicrosecond)) +
-                                  2);
-        for (size_t i = 0; i < values.size(); ++i) {
-            const double t = double(i) / PerMicrosecond;
-            double envelope = std::exp2(-std::pow(t / length, shape));
-            if (ringing > 0)
-                envelope = std::max(envelope, Rung * std::pow(10, -t / ringing));
-            values[i] = float(std::cos(2 * std::numbers::pi * frequency * t) * envelope);
-        }
-        return values;
-    }
-
-    std::vector<float> m_rising, m_falling;
-};
 
 } // namespace
 
@@ -175,12 +134,13 @@ RawTraces Receive(const std::vector<CSpecimen::Echo>& echoes, const Reception& r
     for (float& sample : raw)
         sample = noiseLevel * noise() + float(habits.ZeroLine * Percent);
 
-    const Burst ordinary(reception.Frequency, habits);
+    const bool ownSurface = habits.Ringing > 0 || habits.Probe >= 1;
+    const Burst ordinary(reception.Frequency, habits, false);
     std::optional<Burst> surface;
     const double step = settings.Duration() / double(raw.size()); // microseconds
     for (const CSpecimen::Echo& echo : echoes) {
-        if (echo.IsSurface && habits.Ringing > 0)
-            surface.emplace(reception.Frequency, habits, habits.Ringing);
+        if (echo.IsSurface && ownSurface)
+            surface.emplace(reception.Frequency, habits, true);
         const Burst& burst = echo.IsSurface && surface ? *surface : ordinary;
         const double middle = (echo.Time - settings.Delay) / step;
         const int first = int(std::max(0.0, std::ceil(middle - burst.Before() / step)));

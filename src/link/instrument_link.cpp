@@ -80,19 +80,21 @@ bool CInstrumentLink::HandleWaitingData() {
 }
 
 bool CInstrumentLink::HandleDataHeldUp() {
-    constexpr int LongestPause = 500; // ms; a longer one is noticed
+    constexpr int LongestPause = 500, Usual = 20, Rest = 50; // ms; a longer one is noticed
     HandleWaitingData();
     // The next one tells that the network holds up none.
-    QDeadlineTimer end(LongestPause);
-    while (WaitingDataMessages() == 0) {
-        if (end.hasExpired() || !IsConnected())
+    int pause = 0;
+    for (; WaitingDataMessages() == 0; pause += 5) {
+        if (pause >= LongestPause || !IsConnected())
             return false;
         QThread::msleep(5);
     }
-    end.setRemainingTime(LongestPause);
-    do
-        m_socket->DeliverCounted();
-    while (WaitingDataMessages() > 0 && !end.hasExpired());
+    // Behind the first that was held up, the others come in several pieces.
+    const QDeadlineTimer end(pause > Usual ? Rest : 0);
+    do {
+        HandleWaitingData();
+        QThread::msleep(1);
+    } while (!end.hasExpired());
     return true;
 }
 

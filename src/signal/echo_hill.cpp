@@ -79,8 +79,7 @@ double EchoHill::Difference(std::span<const float> others, int from) const {
         own += double(m_hill[i]) * m_hill[i];
     }
     const double scale = common / own, highest = others[crest];
-    double other = 0, all = 0;
-    double lowest = std::max(highest, double(others[crest - 1])); // it may begin behind its top
+    double other = 0, all = 0, lowest = highest;
     for (size_t i = size_t(m_unseen); i < end; ++i) {
         const double mine = m_hill[i] * scale;
         double height = others[i];

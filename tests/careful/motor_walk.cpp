@@ -57,7 +57,11 @@ std::vector<Leg> MotorWalk::Move(double way) {
 /// In a silence the motor's last word may get lost. Then it tells by standing there for a while.
 void MotorWalk::End() {
     m_desk.CatchUp();
-    m_desk.Screen->Time += std::chrono::seconds(6);
+    EXPECT_TRUE(m_desk.Soon([this] {
+        m_desk.Screen->Time += std::chrono::milliseconds(100);
+        const auto& clear = m_desk.Screen->Control<QAbstractButton>(CDLGT_CScan::IdClear);
+        return clear.text() == LangText(Text::Clear);
+    }));
     EXPECT_TRUE(m_desk.Ends());
     m_scanning = false;
 }

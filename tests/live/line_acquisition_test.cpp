@@ -113,7 +113,7 @@ private:
     void ZeroEncoder() override { m_log << "zero"; }
     void OnRateMeasured(double rate) override { m_log << QString("measured:%1").arg(rate); }
     void OnTrouble(LineTrouble trouble) override {
-        static const char* const names[] = {"never-any", "no-data", "no-encoder", "wrong-way"};
+        static const char* const names[] = {"never-any", "no-data", "no-encoder"};
         m_log << names[int(trouble)];
     }
 
@@ -184,12 +184,6 @@ TEST(LineAcquisition, FollowsItsEvents) {
         {"the encoder is pulled", older, wheel, "open:1000 at:0 start at:- at:0 start at:0 at:-",
          "rate:2500 rate:651 rate:650? zero Scanning no-encoder Idle rate:650? zero Scanning "
          "first:0 no-encoder Idle"},
-        {"an encoder that runs the wrong way is told once in each scan", older, wheel,
-         "open:1000 at:0 start at:0 at:-9 at:-10 at:-20 stop start at:0 at:10 at:-30 stop start "
-         "at:-10",
-         "rate:2500 rate:651 rate:650? zero Scanning first:0 next:-9 wrong-way next:-10 next:-20 "
-         "Idle rate:650? zero Scanning first:0 next:10 next:-30 Idle rate:650? zero Scanning "
-         "wrong-way first:-10"},
         {"silence is told once, and by encoder the scan goes on", older, wheel,
          "open:1000 at:0 start +3000 at:0 +2900 at:1 +9000 at:7 at:8 +3000 stop",
          "rate:2500 rate:651 rate:650? zero Scanning no-data first:0 next:1 no-data "

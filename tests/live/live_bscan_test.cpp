@@ -338,18 +338,24 @@ TEST_P(LiveBScanHardware, StartsHoweverFarTheProbeHasCome) {
     EXPECT_TRUE(Reaches(State::Scanning));
 }
 
-TEST_P(LiveBScanScreen, StopsBehindTheMessageThatTheEncoderRunsTheWrongWay) {
-    Order("backwards on");
+TEST_P(LiveBScanScreen, TellsThatTheEncoderRunsTheWrongWayIfNothingElseCame) {
     Open();
-    BeginScan();
-    Order("move 60 100");
-    ASSERT_TRUE(WaitUntil(
-        [&] { return StatusOf(*Screen).contains(LangText(Text::EncoderRunsTheWrongWay)); },
-        Patience));
-    Press(Key::F8);
-    EXPECT_TRUE(Reaches(State::Idle));
+    const auto scan = [&](const std::vector<int>& ways, int sign) {
+        BeginScan();
+        for (const int way : ways) {
+            Order(QString("move 150 %1").arg(way));
+            EXPECT_TRUE(HasSeenProbeAt(sign * way));
+        }
+        Press(Key::F8);
+        EXPECT_TRUE(Reaches(State::Idle));
+        return StatusOf(*Screen).contains(LangText(Text::EncoderRunsTheWrongWay));
+    };
+    EXPECT_FALSE(scan({-20, 40}, 1)); // a hand that reached back for its start
+    ASSERT_TRUE(SaveAndRead());
+    Order("backwards on");
+    EXPECT_TRUE(scan({20, 60}, -1));
     Screen->Control<QCheckBox>(CLiveLineScreen::IdTimeBased).click();
-    Press(Key::F3); // else what is typed next sets another value
+    Press(Key::F3); // behind the message
     EXPECT_TRUE(Screen->Control<CParamControl>(CLiveLineScreen::IdTimeOut).IsSelected());
 }
 
@@ -636,6 +642,22 @@ TEST_P(LiveBScanHardware, StopKeepsWhatANetworkHoldsUpForAMoment) {
         EXPECT_GE(scan->GetDepth(scan->PositionToColumn(float(end))), 0);
         Order("still 0");
         Order("probe 0");
+    }
+}
+
+/// It comes in several pieces.
+TEST_P(LiveBScanHardware, StopKeepsAllThatALongPauseHeldUp) {
+    GetActivePulrec().ChangeParamValue(Param::Range, 40);
+    Open();
+    for (int shortly = 450; shortly > 420; shortly -= 10) {
+        BeginScan();
+        Order("move 60 300");
+        ASSERT_TRUE(WaitUntil([&] { return Screen->Scan().GetDepth(30) >= 0; }, Patience));
+        Order("still 1500");
+        QTest::qWait(1500 - shortly);
+        Press(Key::F8);
+        const auto scan = SaveAndRead();
+        EXPECT_GE(scan->GetDepth(scan->PositionToColumn(80)), 0) << shortly;
     }
 }
 

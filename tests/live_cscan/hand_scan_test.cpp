@@ -142,6 +142,19 @@ TEST(LiveFloorMap, FindsThePitAndShowsItAsItsFileDoes) {
     }
 }
 
+TEST(LiveFloorMap, RecordsNoAngleThatIsOnlyMisheard) {
+    CScanSample floor = FloorSample(true, false);
+    std::get<CFloorMapSettings>(floor.Setup).maxAngle = 45;
+    HandDesk desk(floor);
+    desk.Order("angle 0");
+    desk.Begin();
+    desk.Order("habit outliers 9");
+    desk.Raster("25 105 60 5 1 1");
+    EXPECT_GT(desk.Count(), 200u);
+    for (size_t i = 0; i < desk.Count(); ++i)
+        EXPECT_NEAR(desk.Scan().Records()[i].Angle, 0, 1);
+}
+
 TEST(LiveFloorMap, ReadoutsTurnRedOutsideTheirLimits) {
     HandDesk desk(FloorSample(true, false));
     desk.Begin();
@@ -216,11 +229,13 @@ TEST(HandScan, GoesOnWhenSomeRecordsAreWithoutTheProbesSound) {
 
 TEST(HandScan, RecordsNothingWhereTheProbeIsOnlyMisheard) {
     for (const int16_t generation : {1, 2})
-        for (const auto& [step, rows] : {std::pair(2, 25), {8, 12}}) { // mm from record to record
-            SCOPED_TRACE(testing::Message() << generation << ", " << step);
+        for (const auto& [step, rows, unheard] : // mm from record to record
+             {std::tuple(2, 25, 0), {2, 25, 3}, {2, 25, 7}, {8, 12, 0}}) {
+            SCOPED_TRACE(testing::Message() << generation << ", " << step << ", " << unheard);
             HandDesk desk(HandPatch, generation);
             desk.Begin();
-            desk.Order("habit outliers 10");
+            desk.Order("habit outliers 8.6");
+            desk.Order(QString("habit unheard %1").arg(unheard));
             desk.Raster(QString("2 %1 95 19 %2 1").arg(Edge).arg(step));
             const CScanGrid& grid = desk.Scan().Grid();
             EXPECT_EQ(desk.Count(), size_t(rows) * 5);

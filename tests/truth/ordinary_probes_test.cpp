@@ -177,6 +177,33 @@ TEST(OrdinaryProbes, AWallIsNeverTooThickWhateverTheShapeOfItsEcho) {
             }
 }
 
+/// No formula describes the echoes of these, and grain changes those from within.
+TEST(OrdinaryProbes, AWallIsAsThickAsItIsWithProbesThatWereComputed) {
+    for (const int generation : {1, 2})
+        for (double probe = 1; probe <= 6; ++probe)
+            for (const double clipping : {0.0, 100.0}) {
+                SCOPED_TRACE(testing::Message() << "generation " << generation << ", probe "
+                                                << probe << ", clipped at " << clipping << " %");
+                Count all;
+                for (const double inverted : {0.0, 1.0})
+                    for (const double noise : {0.0, 3.0, 5.0})
+                        for (const double range : {25, 30, 50, 100})
+                            all += Measure({5,
+                                            generation,
+                                            MeasuringMode::Flank,
+                                            {.Probe = probe,
+                                             .Cycles = 3, // for the gate's start
+                                             .Inverted = inverted,
+                                             .Noise = noise,
+                                             .Clipping = clipping},
+                                            range});
+                // Its traces may begin with the later of two equal half waves, as the wall's don't.
+                const bool isUnclear = generation < 2 && probe == 6;
+                EXPECT_LE(all.False, all.Readings / (isUnclear ? 2 : 50));
+                EXPECT_EQ(all.TooThick, 0);
+            }
+}
+
 /// The receiver cuts the surface's echo off, which hides its crest, but not the wall's.
 TEST(OrdinaryProbes, AWallIsAsThickBehindASurfaceFarTooHighForTheReceiver) {
     for (const int generation : {1, 2})

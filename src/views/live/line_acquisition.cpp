@@ -112,7 +112,7 @@ void LineAcquisition::Start(LiveTime now) {
         return;
     m_endedByItself = false;
     m_position = m_farthest = 0;
-    m_toldDirection = false;
+    m_wentTheWrongWay = false;
     m_countdown = Setup.StartDelay;
     const LiveTime delay = std::chrono::milliseconds(RoundToInt(Setup.StartDelay * 1000));
     m_since = now + delay;
@@ -165,16 +165,11 @@ LinePlace LineAcquisition::ByEncoder(const LineRecord& record) {
     if (!std::isfinite(record.Encoder))
         return {};
     m_position = record.Encoder / float(MillimetresPerUnit(Setup.Imperial));
-    WatchDirection(record.Encoder);
-    return {std::exchange(m_awaitsFirst, false) ? LinePlace::First : LinePlace::Next, m_position};
-}
-
-/// Whoever has been out and comes back over the start knows it.
-void LineAcquisition::WatchDirection(float millimetres) {
+    // Whoever has been out and comes back over the start knows it.
     constexpr float Sure = 10;
-    m_farthest = std::max(m_farthest, millimetres);
-    if (millimetres <= -Sure && m_farthest < Sure && !std::exchange(m_toldDirection, true))
-        m_listener.OnTrouble(LineTrouble::WrongWay);
+    m_farthest = std::max(m_farthest, record.Encoder);
+    m_wentTheWrongWay = record.Encoder <= -Sure && m_farthest < Sure;
+    return {std::exchange(m_awaitsFirst, false) ? LinePlace::First : LinePlace::Next, m_position};
 }
 
 LinePlace LineAcquisition::ByTime(LiveTime now, const LineRecord& record) {

@@ -60,7 +60,6 @@ enum class LineTrouble {
     NeverAny,  ///< data to measure the rate by; the screen cannot scan any more
     NoData,    ///< a scan by time has ended; one by encoder goes on when they come again
     NoEncoder, ///< a scan that ran has ended
-    WrongWay,  ///< the scan goes on, but all of its way lies before its start
 };
 
 /// The commands of a line acquisition to the instrument, and what its screen has to know. They come
@@ -126,6 +125,8 @@ public:
     bool HasEndedByItself() const { return m_endedByItself; }
     /// Of the scan that runs, or ran last.
     bool HasPlaces() const { return !m_awaitsFirst; }
+    /// All of its way lies before its start.
+    bool WentTheWrongWay() const { return m_wentTheWrongWay; }
     /// By encoder only while the records report one.
     bool CanStart() const {
         return m_state == State::Idle && (Setup.TimeBased || m_hasEncoder.value_or(false));
@@ -148,7 +149,6 @@ private:
     void ExpectData(LiveTime now);
     LinePlace WhileMeasuring(LiveTime now, const LineRecord& record);
     LinePlace ByEncoder(const LineRecord& record);
-    void WatchDirection(float millimetres);
     LinePlace ByTime(LiveTime now, const LineRecord& record);
 
     ILineListener& m_listener;
@@ -169,5 +169,5 @@ private:
     bool m_heldUp = false;      ///< the records since the last place
     float m_countdown = 0, m_position = 0;
     float m_farthest = 0; ///< millimetres that an encoder has counted in this scan
-    bool m_toldDirection = false;
+    bool m_wentTheWrongWay = false;
 };

@@ -163,7 +163,6 @@ LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans)
         SendStartRecord();
         m_services.CloseStatusMessage(); // it can only tell of places of before
         m_saved.reset();
-        m_saveFailed = false;
         m_hasMoved = false;
         m_services.Gps.ForgetPlace();
     }
@@ -206,6 +205,7 @@ void CLiveLineScreen::FollowState() {
         m_services.Camera.EndScan();
         m_nextPicture.stop();
         FollowProbe({});
+        m_mayThinkItRuns = m_acquisition.HasEndedByItself();
         m_late.BeginToIgnore();
     }
     // A press on Stop that has begun is not for the Clear that takes its place.
@@ -224,10 +224,6 @@ void CLiveLineScreen::FollowProbe(std::optional<float> position) {
         m_notice.Say(LangText(Text::BeforeScanStart));
     else
         m_notice.Say(position || HasScanData() ? QString() : m_parameters.LimitText());
-}
-
-bool CLiveLineScreen::TellsOfEnd() const {
-    return m_notice.text() == LangText(Text::ScanEndedByItself);
 }
 
 // --- What the acquisition asks for
@@ -258,8 +254,6 @@ void CLiveLineScreen::OnTrouble(LineTrouble trouble) {
         m_services.TellSilence(m_kind.StatusCaption, IsAcquiring());
     else if (trouble == LineTrouble::NoData)
         m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::SilenceEndedScan));
-    else if (trouble == LineTrouble::WrongWay)
-        m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::EncoderRunsTheWrongWay));
     else
         m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::EncoderLostInScan));
 }

@@ -173,8 +173,6 @@ private:
     StoredRate Rate() const { return {m_kind.RateKey, RateSettings()}; }
     void FollowState();
     void FollowProbe(std::optional<float> position);
-    /// That the scan has ended by itself, and is not saved yet.
-    bool TellsOfEnd() const;
     void LiftRateLimit() override;
     void SendDataRate(int rate, bool confirm) override;
     void ZeroEncoder() override;
@@ -205,7 +203,7 @@ private:
     LineAcquisition m_acquisition;
     State m_shownState = State::Idle;
     std::optional<SavedScan> m_saved; ///< the scan that there is
-    bool m_saveFailed = false;
+    bool m_mayThinkItRuns = false;    ///< the operator, or that it is saved
     bool m_hasMoved = false; ///< the probe, from where the scan began: before, nothing is lost
     int m_frame = 0;         ///< of the camera, which stands for the place where the probe is
     LatePresses m_late;

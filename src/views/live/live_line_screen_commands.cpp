@@ -43,14 +43,12 @@ bool CLiveLineScreen::WasMeantToStop(int id) {
     const bool stops = id == IdStartStop || id == CmdTrigger || id == IDCANCEL;
     if (!stops || IsAcquiring() || !HasUnsavedWork(this))
         return false;
-    // Or the operator believes that he has saved it.
-    const bool unexpected = m_acquisition.HasEndedByItself() || m_saveFailed;
-    if (unexpected && id == CmdTrigger && !TellsOfEnd()) { // the next one asks nothing
+    if (id == CmdTrigger && std::exchange(m_mayThinkItRuns, false)) { // the next one asks nothing
         m_notice.Say(LangText(Text::ScanEndedByItself));
         m_late.BeginToIgnore();
         return true;
     }
-    return (unexpected || id != IDCANCEL) && m_late.Ignores();
+    return (m_acquisition.HasEndedByItself() || id != IDCANCEL) && m_late.Ignores();
 }
 
 void CLiveLineScreen::OnKey(InstrumentKey key) {
@@ -120,6 +118,8 @@ void CLiveLineScreen::Stop() {
     const bool heard = GetState() == State::Armed || InstrumentLink().HandleDataHeldUp();
     m_acquisition.Stop();
     FollowState();
+    if (m_acquisition.WentTheWrongWay())
+        m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::EncoderRunsTheWrongWay));
     if (!m_acquisition.HasPlaces()) // the scan of before is still there
         m_notice.Say(LangText(Text::StoppedBeforeStart));
     else if (!heard)
@@ -199,8 +199,8 @@ void CLiveLineScreen::OnSaveScan(std::function<void()> saved) {
         [this, path, saved,
          hasCamera = !camera.Recording.Paths.isEmpty()](std::future<ScanSaved>& outcome) {
             const ScanSaved result = Settled(this, outcome.get());
-            m_saveFailed = result.Code != ResultCode::Ok;
-            if (!m_saveFailed)
+            m_mayThinkItRuns = result.Code != ResultCode::Ok;
+            if (!m_mayThinkItRuns)
                 m_saved.emplace(*path);
             if (hasCamera && result.IsWhole())
                 m_services.Camera.NoteSaved();

@@ -4,6 +4,7 @@
 #include "model/cscan_store.h"
 #include "views/cscan/live/live_cscan.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -74,16 +75,20 @@ void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* cons
 /// Now and then the microphones hear a wrong place. Three in a row are right if a hand could pass
 /// them: however fast, it changes its speed but little from record to record.
 void HandScanner::Take(const ProbePosition& place, const CAScan& scan) {
-    constexpr double Tolerance = 3.5; // mm; a cycle of the sound in air is more than twice as long
+    constexpr double Misheard = 7; // mm; a cycle of the sound in air is longer
+    constexpr double Turned = 14; // degrees, of which the second source, 30 mm off, is as far aside
     m_latest.push_back({place, m_records, scan});
     if (m_latest.size() < 3)
         return;
     const Heard &before = m_latest[0], &middle = m_latest[1], &next = m_latest[2];
     const double part = double(middle.Record - before.Record) / (next.Record - before.Record);
-    const auto aside = [&](double ProbePosition::*axis) {
-        return middle.Place.*axis - std::lerp(before.Place.*axis, next.Place.*axis, part);
+    const auto aside = [&](auto axis) {
+        return middle.Place.*axis -
+               std::lerp(double(before.Place.*axis), double(next.Place.*axis), part);
     };
-    if (std::hypot(aside(&ProbePosition::X), aside(&ProbePosition::Y)) < Tolerance)
+    const double shown = std::min(part, 1 - part); // of the first or the last place's error
+    if (std::hypot(aside(&ProbePosition::X), aside(&ProbePosition::Y)) < Misheard * shown &&
+        std::abs(aside(&ProbePosition::Angle)) < Turned * shown)
         for (Heard& heard : m_latest)
             if (const auto waiting = std::exchange(heard.Scan, {}))
                 m_screen.AddAScan(heard.Place, *waiting);
