@@ -89,12 +89,9 @@ bool CInstrumentLink::HandleDataHeldUp() {
             return false;
         QThread::msleep(5);
     }
-    // Behind the first that was held up, the others come in several pieces.
-    const QDeadlineTimer end(pause > Usual ? Rest : 0);
-    do {
-        HandleWaitingData();
-        QThread::msleep(1);
-    } while (!end.hasExpired());
+    if (pause > Usual) // then those behind it come in several pieces
+        QThread::msleep(Rest);
+    HandleWaitingData();
     return true;
 }
 

@@ -144,7 +144,7 @@ TEST(LiveFloorMap, FindsThePitAndShowsItAsItsFileDoes) {
 
 TEST(LiveFloorMap, RecordsNoAngleThatIsOnlyMisheard) {
     CScanSample floor = FloorSample(true, false);
-    std::get<CFloorMapSettings>(floor.Setup).maxAngle = 45;
+    std::get<CFloorMapSettings>(floor.Setup).maxAngle = 30;
     HandDesk desk(floor);
     desk.Order("angle 0");
     desk.Begin();
