@@ -80,7 +80,7 @@ bool CInstrumentLink::HandleWaitingData() {
 }
 
 bool CInstrumentLink::HandleDataHeldUp() {
-    constexpr int LongestPause = 500, Usual = 20, Rest = 50; // ms; a longer one is noticed
+    constexpr int LongestPause = 500, Usual = 20, Rest = 100; // ms; a longer one is noticed
     HandleWaitingData();
     // The next one tells that the network holds up none.
     int pause = 0;

@@ -84,7 +84,9 @@ FloorWalk::FloorWalk(const LiveCase& live)
 }
 
 void FloorWalk::Begin() {
-    m_desk.Begin();
+    m_desk.Open();
+    WaitForSettings(); // the three seconds before a scan pass in no time here
+    m_desk.WarmUp();
     m_place = 0;
     m_scanning = true;
 }
