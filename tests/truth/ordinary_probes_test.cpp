@@ -25,10 +25,11 @@ struct Probe {
 constexpr double Wall = 12; // mm
 constexpr double SteelPerMicrosecond = 5.92 / 2;
 
-/// A tenth of a wavelength, and a sample. At 10 MHz a half wave lasts four ticks of the clock:
-/// which one is the highest is not always seen.
+/// A tenth of a wavelength, and a sample. At 10 MHz also a tick of the clock for either echo: a
+/// half wave has four.
 double Right(double frequency, double range) {
-    return 5.92 / frequency / (frequency < 10 ? 10 : 4) + range / 400;
+    constexpr double Tick = SteelPerMicrosecond / 80;
+    return 5.92 / frequency / 10 + range / 400 + (frequency < 10 ? 0 : 2 * Tick);
 }
 
 /// Older hardware begins its traces at the surface's first highest sample, newer at its flank.
