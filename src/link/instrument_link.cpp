@@ -80,7 +80,7 @@ bool CInstrumentLink::HandleWaitingData() {
 }
 
 bool CInstrumentLink::HandleDataHeldUp() {
-    constexpr int LongestPause = 500, Usual = 20, Rest = 100; // ms; a longer one is noticed
+    constexpr int LongestPause = 500, Usual = 20, Rest = 200, LongestRest = 2000; // ms
     HandleWaitingData();
     // The next one tells that the network holds up none.
     int pause = 0;
@@ -91,8 +91,13 @@ bool CInstrumentLink::HandleDataHeldUp() {
     }
     if (pause > Usual) // then those behind it come in several pieces
         QThread::msleep(Rest);
+    const QDeadlineTimer end(LongestRest);
+    while (m_socket && m_socket->IsHeldBack() && !end.hasExpired()) {
+        HandleWaitingData();
+        QThread::msleep(Rest);
+    }
     HandleWaitingData();
-    return true;
+    return !end.hasExpired();
 }
 
 // A message does not say whether it was asked for. Those that had arrived before the last switch

@@ -330,6 +330,11 @@ std::optional<std::chrono::milliseconds> CTCPSocket::CountedFlow() const {
                                                                  m_flowsSince.load());
 }
 
+bool CTCPSocket::IsHeldBack() const {
+    const std::lock_guard guard(m_exchange->Lock);
+    return m_exchange->HeldBack;
+}
+
 void CTCPSocket::NoteCounted() {
     const auto now = Clock::now();
     if (AreCountedLate(ShortestPause)) {

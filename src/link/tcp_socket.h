@@ -80,6 +80,8 @@ public:
     void RestartCountedFlow() { m_flowsSince = Clock::now(); }
     /// Nobody has asked for the next one before: that was no pause.
     void ExpectCounted() { m_countedAt = Clock::now(); }
+    /// The owner has not kept up, and more waits outside.
+    bool IsHeldBack() const;
     /// Whether one that was received since the last call came after a pause.
     bool TakePause() { return m_pauseEnded.exchange(false); }
     /// Gives those that wait to the owner at once, with all that came before them. Inside a call of

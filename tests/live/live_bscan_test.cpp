@@ -645,20 +645,18 @@ TEST_P(LiveBScanHardware, StopKeepsWhatANetworkHoldsUpForAMoment) {
     }
 }
 
-/// It comes in several pieces.
+/// It is more than the program takes at once.
 TEST_P(LiveBScanHardware, StopKeepsAllThatALongPauseHeldUp) {
-    GetActivePulrec().ChangeParamValue(Param::Range, 40);
     Open();
-    for (int shortly = 450; shortly > 420; shortly -= 10) {
-        BeginScan();
-        Order("move 60 300");
-        ASSERT_TRUE(WaitUntil([&] { return Screen->Scan().GetDepth(30) >= 0; }, Patience));
-        Order("still 1500");
-        QTest::qWait(1500 - shortly);
-        Press(Key::F8);
-        const auto scan = SaveAndRead();
-        EXPECT_GE(scan->GetDepth(scan->PositionToColumn(80)), 0) << shortly;
-    }
+    BeginScan();
+    Order("move 40 170");
+    ASSERT_TRUE(WaitUntil([&] { return Screen->Scan().GetDepth(30) >= 0; }, Patience));
+    Order("still 3000");
+    QTest::qWait(2650);
+    Press(Key::F8);
+    EXPECT_EQ(Readout(CLiveLineScreen::IdNotice), QString());
+    const auto scan = SaveAndRead();
+    EXPECT_GE(scan->GetDepth(scan->PositionToColumn(138)), 0);
 }
 
 /// The scan of before is still there, and would pass for the new one.
