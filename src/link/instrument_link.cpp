@@ -73,31 +73,20 @@ std::optional<std::chrono::milliseconds> CInstrumentLink::HeardFor() const {
 }
 
 bool CInstrumentLink::HandleWaitingData() {
-    constexpr std::chrono::milliseconds ShortHoldUp{150};
-    if (m_socket) // which only this thread takes away, so that handlers may send
+    // Only this thread takes the socket away, so handlers may send.
+    bool heldUp = !m_socket || m_socket->AreCountedHeldUp();
+    if (m_socket)
         m_socket->DeliverCounted();
-    return m_socket && !m_socket->AreCountedLate(ShortHoldUp);
-}
-
-bool CInstrumentLink::HandleDataHeldUp() {
-    constexpr int LongestPause = 500, Usual = 20, Rest = 200, LongestRest = 2000; // ms
-    HandleWaitingData();
-    // The next one tells that the network holds up none.
-    int pause = 0;
-    for (; WaitingDataMessages() == 0; pause += 5) {
-        if (pause >= LongestPause || !IsConnected())
+    // The next one tells that the network brings them.
+    while (m_socket && m_socket->CountedFramesWaiting() == 0) {
+        if (m_socket->AreCountedLate(CTCPSocket::ShortPause))
             return false;
-        QThread::msleep(5);
+        QThread::msleep(1);
     }
-    if (pause > Usual) // then those behind it come in several pieces
-        QThread::msleep(Rest);
-    const QDeadlineTimer end(LongestRest);
-    while (m_socket && m_socket->IsHeldBack() && !end.hasExpired()) {
-        HandleWaitingData();
-        QThread::msleep(Rest);
-    }
-    HandleWaitingData();
-    return !end.hasExpired();
+    heldUp |= !m_socket || m_socket->AreCountedHeldUp();
+    if (m_socket)
+        m_socket->DeliverCounted();
+    return !heldUp;
 }
 
 // A message does not say whether it was asked for. Those that had arrived before the last switch

@@ -85,11 +85,9 @@ public:
     void RequestNextPacket();
     /// Data messages that were received and not yet handled.
     int WaitingDataMessages() const;
-    /// Those that wait are handled now, and not in their turn. False when the network may hold up
-    /// more, so that the latest tells what was. On the GUI thread.
+    /// Those that wait are handled now, and not in their turn, with the next one. False when more
+    /// are held up, so that the latest tells what was. On the GUI thread.
     bool HandleWaitingData();
-    /// Also those that the network holds up for a moment. False when none come.
-    bool HandleDataHeldUp();
     /// For each data message: asks for the next, if that leaves one request outstanding.
     void OnDataMessage();
     /// Whether anything else was sent since the last call, and may not have been heard: data

@@ -330,13 +330,16 @@ std::optional<std::chrono::milliseconds> CTCPSocket::CountedFlow() const {
                                                                  m_flowsSince.load());
 }
 
-bool CTCPSocket::IsHeldBack() const {
+bool CTCPSocket::AreCountedHeldUp() const {
     const std::lock_guard guard(m_exchange->Lock);
-    return m_exchange->HeldBack;
+    return m_exchange->HeldBack || Clock::now() < m_caughtUpAt.load();
 }
 
 void CTCPSocket::NoteCounted() {
     const auto now = Clock::now();
+    if (AreCountedLate(
+            ShortPause)) // the network brings them several times as fast as they are made
+        m_caughtUpAt = now + ShortPause + (now - m_countedAt.load()) / 4;
     if (AreCountedLate(ShortestPause)) {
         m_flowsSince = now;
         m_pauseEnded = true;

@@ -47,6 +47,7 @@ public:
     static constexpr int32_t MaxPayload = 64 << 20;
     static constexpr size_t MaxWaitingToSend = 1500;
     static constexpr std::chrono::milliseconds ShortestPause{500}; ///< see CountedFlow
+    static constexpr std::chrono::milliseconds ShortPause{100};    ///< see AreCountedHeldUp
 
     struct Options {
         QString Host;
@@ -80,8 +81,8 @@ public:
     void RestartCountedFlow() { m_flowsSince = Clock::now(); }
     /// Nobody has asked for the next one before: that was no pause.
     void ExpectCounted() { m_countedAt = Clock::now(); }
-    /// The owner has not kept up, and more waits outside.
-    bool IsHeldBack() const;
+    /// Whether what a pause held up, also a short one, or the owner itself, may still come.
+    bool AreCountedHeldUp() const;
     /// Whether one that was received since the last call came after a pause.
     bool TakePause() { return m_pauseEnded.exchange(false); }
     /// Gives those that wait to the owner at once, with all that came before them. Inside a call of
@@ -102,7 +103,8 @@ private:
     const int32_t m_countedCode;
     std::atomic<int64_t> m_countedReceived = 0, m_countedGiven = 0;
     std::atomic<Clock::time_point> m_countedAt{}, m_flowsSince{};
-    std::atomic<Clock::duration> m_countedGap{}; ///< between the last two
+    std::atomic<Clock::time_point> m_caughtUpAt{}; ///< with what the last pause held up
+    std::atomic<Clock::duration> m_countedGap{};   ///< between the last two
     std::atomic<bool> m_pauseEnded = false;
     std::shared_ptr<Exchange> m_exchange; ///< what the two threads share
     QThread m_thread;

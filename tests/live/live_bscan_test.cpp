@@ -626,37 +626,24 @@ TEST_P(LiveBScanHardware, DoesNotStartWhileTheNetworkKeepsWhereTheProbeIs) {
     EXPECT_NEAR(depthAt(70 - 20), 12, 0.2);
 }
 
-TEST_P(LiveBScanHardware, StopKeepsWhatANetworkHoldsUpForAMoment) {
-    for (const auto& [pause, end] : {std::pair(300, 98), {60'000, 58}}) {
-        SCOPED_TRACE(pause);
-        Open();
+/// What comes behind a pause was taken before Stop or after it: nobody knows.
+TEST_P(LiveBScanHardware, StopTellsThatTheEndMayBeMissingNearAPause) {
+    Order("slow 12000000"); // 100 Mbit/s
+    Open();
+    for (const auto& [pause, press, missing] :
+         {std::tuple(1000, 300, true), {1000, 1020, true}, {300, 1000, false}}) {
+        SCOPED_TRACE(testing::Message() << pause << ", " << press);
         BeginScan();
-        MoveTo(60);
+        MoveTo(40);
         Order(QString("still %1").arg(pause));
-        Order("move 1000 100");
-        QTest::qWait(150);
+        Order("move 100 90");
+        QTest::qWait(press);
         Press(Key::F8);
         EXPECT_EQ(Readout(CLiveLineScreen::IdNotice),
-                  pause < 1000 ? QString() : LangText(Text::StoppedInSilence));
+                  missing ? LangText(Text::StoppedInSilence) : QString());
         const auto scan = SaveAndRead();
-        EXPECT_GE(scan->GetDepth(scan->PositionToColumn(float(end))), 0);
-        Order("still 0");
-        Order("probe 0");
+        EXPECT_GE(scan->GetDepth(scan->PositionToColumn(missing ? 38 : 88)), 0);
     }
-}
-
-/// It is more than the program takes at once.
-TEST_P(LiveBScanHardware, StopKeepsAllThatALongPauseHeldUp) {
-    Open();
-    BeginScan();
-    Order("move 40 170");
-    ASSERT_TRUE(WaitUntil([&] { return Screen->Scan().GetDepth(30) >= 0; }, Patience));
-    Order("still 3000");
-    QTest::qWait(2650);
-    Press(Key::F8);
-    EXPECT_EQ(Readout(CLiveLineScreen::IdNotice), QString());
-    const auto scan = SaveAndRead();
-    EXPECT_GE(scan->GetDepth(scan->PositionToColumn(138)), 0);
 }
 
 /// The scan of before is still there, and would pass for the new one.

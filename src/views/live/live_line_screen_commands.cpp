@@ -115,9 +115,10 @@ void CLiveLineScreen::Start() {
 
 void CLiveLineScreen::Stop() {
     // The records that wait belong to the scan. While armed, they could begin what is given up.
-    const bool heard = GetState() == State::Armed || InstrumentLink().HandleDataHeldUp();
+    const bool heard = GetState() == State::Armed || InstrumentLink().HandleWaitingData();
     m_acquisition.Stop();
     FollowState();
+    m_mayThinkItRuns = false;
     if (m_acquisition.WentTheWrongWay())
         m_services.ShowStatusMessage(m_kind.StatusCaption, LangText(Text::EncoderRunsTheWrongWay));
     if (!m_acquisition.HasPlaces()) // the scan of before is still there
