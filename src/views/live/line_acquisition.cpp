@@ -112,7 +112,6 @@ void LineAcquisition::Start(LiveTime now) {
         return;
     m_endedByItself = false;
     m_position = m_farthest = 0;
-    m_wentTheWrongWay = false;
     m_countdown = Setup.StartDelay;
     const LiveTime delay = std::chrono::milliseconds(RoundToInt(Setup.StartDelay * 1000));
     m_since = now + delay;
@@ -136,6 +135,12 @@ void LineAcquisition::Stop() {
 void LineAcquisition::End() {
     m_endedByItself |= IsAcquiring();
     Stop();
+}
+
+bool LineAcquisition::WentTheWrongWay() const {
+    // Whoever has been out and comes back over the start knows it.
+    constexpr float Sure = 10;
+    return m_farthest < Sure && m_position * float(MillimetresPerUnit(Setup.Imperial)) <= -Sure;
 }
 
 std::optional<float> LineAcquisition::Countdown() const {
@@ -165,10 +170,7 @@ LinePlace LineAcquisition::ByEncoder(const LineRecord& record) {
     if (!std::isfinite(record.Encoder))
         return {};
     m_position = record.Encoder / float(MillimetresPerUnit(Setup.Imperial));
-    // Whoever has been out and comes back over the start knows it.
-    constexpr float Sure = 10;
     m_farthest = std::max(m_farthest, record.Encoder);
-    m_wentTheWrongWay = record.Encoder <= -Sure && m_farthest < Sure;
     return {std::exchange(m_awaitsFirst, false) ? LinePlace::First : LinePlace::Next, m_position};
 }
 

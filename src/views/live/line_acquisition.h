@@ -126,7 +126,7 @@ public:
     /// Of the scan that runs, or ran last.
     bool HasPlaces() const { return !m_awaitsFirst; }
     /// All of its way lies before its start.
-    bool WentTheWrongWay() const { return m_wentTheWrongWay; }
+    bool WentTheWrongWay() const;
     /// By encoder only while the records report one.
     bool CanStart() const {
         return m_state == State::Idle && (Setup.TimeBased || m_hasEncoder.value_or(false));
@@ -169,5 +169,4 @@ private:
     bool m_heldUp = false;      ///< the records since the last place
     float m_countdown = 0, m_position = 0;
     float m_farthest = 0; ///< millimetres that an encoder has counted in this scan
-    bool m_wentTheWrongWay = false;
 };
