@@ -112,7 +112,7 @@ void LineAcquisition::Start(LiveTime now) {
         return;
     m_endedByItself = false;
     m_position = m_farthest = 0;
-    m_countdown = Setup.StartDelay;
+    m_lastTick = now;
     const LiveTime delay = std::chrono::milliseconds(RoundToInt(Setup.StartDelay * 1000));
     m_since = now + delay;
     m_startStamp = m_lastStamp + delay.count();
@@ -144,7 +144,9 @@ bool LineAcquisition::WentTheWrongWay() const {
 }
 
 std::optional<float> LineAcquisition::Countdown() const {
-    return m_state == State::Armed && m_countdown > 0 ? std::optional(m_countdown) : std::nullopt;
+    if (m_state != State::Armed || m_since <= m_lastTick)
+        return {};
+    return SecondsOf(m_since - m_lastTick);
 }
 
 LinePlace LineAcquisition::OnRecord(LiveTime now, const LineRecord& record) {
@@ -223,11 +225,8 @@ void LineAcquisition::OnTick(LiveTime now) {
     const LiveTime gap = now - std::exchange(m_lastTick, now);
     if (m_deadline && gap > 1s)
         *m_deadline += gap;
-    if (m_state == State::Armed) {
-        m_countdown = SecondsOf(m_since - now);
-        if (m_countdown <= 0)
-            m_state = State::Scanning;
-    }
+    if (m_state == State::Armed && now >= m_since)
+        m_state = State::Scanning;
     if (!m_deadline || now < *m_deadline)
         return;
     m_deadline.reset();

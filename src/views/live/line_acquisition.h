@@ -167,6 +167,6 @@ private:
     bool m_awaitsFirst = false; ///< the next place is the first of the scan
     StreamClock m_stream;       ///< of older hardware, in a scan by time
     bool m_heldUp = false;      ///< the records since the last place
-    float m_countdown = 0, m_position = 0;
+    float m_position = 0;
     float m_farthest = 0; ///< millimetres that an encoder has counted in this scan
 };
