@@ -25,8 +25,7 @@ LineRules RulesOf(const LiveScanKind& kind) {
 CLiveLineScreen::CLiveLineScreen(const LiveScanKind& kind, const LineRules& rules, bool imperial,
                                  QWidget* parent)
     : CDialogNC({.SizeButtons = !CurrentStation().IsInstrument}, parent),
-      m_parameters(kind.Lengths, imperial), m_kind(kind), m_imperial(imperial),
-      m_acquisition(*this, rules) {
+      m_parameters(kind.Lengths, imperial), m_kind(kind), m_acquisition(*this, rules) {
     SetGrowth(Growth::Own);
     ResizeClient(DesignSize);
     SetSizeLimits(size());
@@ -217,7 +216,7 @@ void CLiveLineScreen::FollowState() {
 /// Beyond the ends of the scan the operator is told that his way there is lost.
 void CLiveLineScreen::FollowProbe(std::optional<float> position) {
     ShowProbe(position);
-    const float slack = m_imperial ? 0.02F : 0.5F; // an encoder trembles
+    const float slack = m_acquisition.Setup.Imperial ? 0.02F : 0.5F; // an encoder trembles
     if (position && *position > m_acquisition.Setup.Length + slack)
         m_notice.Say(LangText(Text::BeyondScanLength));
     else if (position && *position < -slack)

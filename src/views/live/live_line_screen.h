@@ -199,7 +199,6 @@ private:
     FileDialogOptions FileOptions() const;
 
     const LiveScanKind m_kind;
-    const bool m_imperial;
     LineAcquisition m_acquisition;
     State m_shownState = State::Idle;
     std::optional<SavedScan> m_saved; ///< the scan that there is

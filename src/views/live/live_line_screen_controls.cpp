@@ -151,7 +151,7 @@ void CLiveLineScreen::ShowReadouts() {
     if (const std::optional<float> seconds = m_acquisition.Countdown())
         text = TrimmedNumber(*seconds, 1) + u' ' + LangText(Text::Second);
     else if (IsAcquiring())
-        text = ScannedLengthText(m_acquisition.Position(), m_imperial);
+        text = ScannedLengthText(m_acquisition.Position(), m_acquisition.Setup.Imperial);
     else
         text = WhatIsMissing();
     SetText(IdLength, text);
