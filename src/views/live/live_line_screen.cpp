@@ -38,10 +38,6 @@ CLiveLineScreen::CLiveLineScreen(const LiveScanKind& kind, const LineRules& rule
     m_tick.callOnTimeout(this, [this] {
         m_acquisition.OnTick(Now());
         FollowState();
-        if (GetState() == State::Armed) // also while the network pauses
-            ShowReadouts();
-        if (!CanSetUp())
-            return;
         const FocusGuard focus(*this); // what the next scan needs comes and goes
         EnableControl(IdStartStop, CanStartOrStop());
         ShowReadouts();
