@@ -105,8 +105,6 @@ void CLiveLineScreen::Start() {
     } else if (CanStartOrStop()) {
         m_services.CloseStatusMessage();
         m_notice.Say({});
-        if (!HasScanData()) // that goes with the first A-scan of the new one, if any comes
-            SendStartRecord();
         m_services.Camera.BeginScan();
         m_acquisition.Start(Now());
         m_doublePress.setRemainingTime(QApplication::doubleClickInterval());
