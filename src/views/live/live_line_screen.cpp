@@ -203,9 +203,6 @@ void CLiveLineScreen::FollowState() {
         m_mayThinkItRuns = m_acquisition.HasEndedByItself();
         m_late.BeginToIgnore();
     }
-    // A press on Stop that has begun is not for the Clear that takes its place.
-    if (IsHolding())
-        Control<SinglePressButton>(IdStartStop).IgnoreLatePresses();
     EnableControls();
 }
 
