@@ -60,16 +60,15 @@ void LiveServices::TellSilence(const QString& caption, bool inScan) {
         ShowStatusMessage(caption, silence);
         m_told.clear();
     }
-    m_silence = inScan ? Silence::ToldInScan : Silence::Told;
+    if (const QString missing = LangText(Text::DataWereMissing);
+        inScan && !m_told.contains(missing))
+        m_told << missing;
+    m_silent = true;
 }
 
 void LiveServices::OnRecord() {
-    const Silence before = std::exchange(m_silence, Silence::NotTold);
-    if (before == Silence::NotTold || !m_status)
+    if (!std::exchange(m_silent, false) || !m_status)
         return;
-    if (const QString missing = LangText(Text::DataWereMissing);
-        before == Silence::ToldInScan && !m_told.contains(missing))
-        m_told << missing;
     if (m_told.isEmpty())
         CloseStatusMessage();
     else
@@ -77,7 +76,7 @@ void LiveServices::OnRecord() {
 }
 
 void LiveServices::ShowStatusMessage(const QString& caption, const QString& text) {
-    m_silence = Silence::NotTold;
+    m_silent = false;
     m_told = {text};
     m_status = std::make_unique<StatusBox>(m_screen);
     m_status->SetContent({.Caption = caption,

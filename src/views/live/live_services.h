@@ -36,6 +36,6 @@ private:
 
     CBaseDialog& m_screen;
     std::unique_ptr<CDLG_MessageBox> m_status;
-    QStringList m_told; ///< there, besides a silence that lasts
-    enum class Silence { NotTold, Told, ToldInScan } m_silence = Silence::NotTold;
+    QStringList m_told; ///< there once a silence has ended
+    bool m_silent = false;
 };
