@@ -84,7 +84,7 @@ double EchoHill::Difference(std::span<const float> others, int from) const {
         const double mine = m_hill[i] * scale;
         double height = others[i];
         if (i > crest) // what is higher belongs to the next echo
-            height = std::min(height, std::max(highest, mine));
+            height = std::min(height, highest);
         else if (i < crest)
             lowest = std::min(lowest, height);
         const double apart = height - mine;
