@@ -103,7 +103,7 @@ std::optional<double> EchoPath::TimeOf(const EchoPointValues& echo, bool hasTime
 std::optional<double> EchoPath::TimeIn(const TraceRecord& traces, const Surface& surface,
                                        const CAScanGateResult& gate, EchoPoint point) const {
     const EchoPointValues echo = At(gate, point);
-    if (!surface.Echo || !traces.HasSamples() || !(echo.Pos > -0.001F))
+    if (!surface.Echo || !(echo.Pos > -0.001F))
         return TimeOf(echo, traces.HasTimes());
     const int last = traces.SampleCount() - 1;
     const int sample = std::min(int(std::ceil(echo.Pos * float(last) - 0.001F)), last);
