@@ -471,6 +471,12 @@ TEST_P(LiveBScanScreen, AsksWhenTheProbeHasLeftItsPlaceAndNoFileHasTheScan) {
     Press(Key::F8);
     EXPECT_TRUE(HasUnsavedWork(Screen));
     DialogScript script;
+    Save(script);
+    EXPECT_FALSE(HasUnsavedWork(Screen));
+    BeginScan();
+    MoveTo(32);
+    Press(Key::F8);
+    EXPECT_TRUE(HasUnsavedWork(Screen)) << "the next scan";
     const QString file = Save(script);
     EXPECT_FALSE(HasUnsavedWork(Screen));
     EXPECT_TRUE(QFile::remove(file));
