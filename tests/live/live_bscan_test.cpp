@@ -338,7 +338,7 @@ TEST_P(LiveBScanHardware, StartsHoweverFarTheProbeHasCome) {
     EXPECT_TRUE(Reaches(State::Scanning));
 }
 
-TEST_P(LiveBScanScreen, TellsThatTheEncoderRunsTheWrongWayIfNothingElseCame) {
+TEST_P(LiveBScanScreen, TellsThatTheEncoderRunsTheWrongWay) {
     Open();
     const auto scan = [&](const std::vector<int>& ways, int sign) {
         BeginScan();
@@ -353,7 +353,7 @@ TEST_P(LiveBScanScreen, TellsThatTheEncoderRunsTheWrongWayIfNothingElseCame) {
     EXPECT_FALSE(scan({-20, 40}, 1)); // a hand that reached back for its start
     ASSERT_TRUE(SaveAndRead());
     Order("backwards on");
-    EXPECT_TRUE(scan({20, 60}, -1));
+    EXPECT_TRUE(scan({20, 60, 0}, -1));
     Screen->Control<QCheckBox>(CLiveLineScreen::IdTimeBased).click();
     Press(Key::F3); // behind the message
     EXPECT_TRUE(Screen->Control<CParamControl>(CLiveLineScreen::IdTimeOut).IsSelected());

@@ -111,7 +111,7 @@ void LineAcquisition::Start(LiveTime now) {
     if (!CanStart())
         return;
     m_endedByItself = false;
-    m_position = m_farthest = 0;
+    m_position = m_lowest = m_highest = 0;
     m_lastTick = now;
     const LiveTime delay = std::chrono::milliseconds(RoundToInt(Setup.StartDelay * 1000));
     m_since = now + delay;
@@ -138,9 +138,8 @@ void LineAcquisition::End() {
 }
 
 bool LineAcquisition::WentTheWrongWay() const {
-    // Whoever has been out and comes back over the start knows it.
     constexpr float Sure = 10;
-    return m_farthest < Sure && m_position * float(MillimetresPerUnit(Setup.Imperial)) <= -Sure;
+    return -m_lowest > std::max(m_highest, Sure);
 }
 
 std::optional<float> LineAcquisition::Countdown() const {
@@ -172,7 +171,8 @@ LinePlace LineAcquisition::ByEncoder(const LineRecord& record) {
     if (!std::isfinite(record.Encoder))
         return {};
     m_position = record.Encoder / float(MillimetresPerUnit(Setup.Imperial));
-    m_farthest = std::max(m_farthest, record.Encoder);
+    m_lowest = std::min(m_lowest, record.Encoder);
+    m_highest = std::max(m_highest, record.Encoder);
     return {std::exchange(m_awaitsFirst, false) ? LinePlace::First : LinePlace::Next, m_position};
 }
 

@@ -125,7 +125,7 @@ public:
     bool HasEndedByItself() const { return m_endedByItself; }
     /// Of the scan that runs, or ran last.
     bool HasPlaces() const { return !m_awaitsFirst; }
-    /// All of its way lies before its start.
+    /// Most of its way lies before its start.
     bool WentTheWrongWay() const;
     /// By encoder only while the records report one.
     bool CanStart() const {
@@ -168,5 +168,5 @@ private:
     StreamClock m_stream;       ///< of older hardware, in a scan by time
     bool m_heldUp = false;      ///< the records since the last place
     float m_position = 0;
-    float m_farthest = 0; ///< millimetres that an encoder has counted in this scan
+    float m_lowest = 0, m_highest = 0; ///< millimetres that an encoder has counted in this scan
 };
