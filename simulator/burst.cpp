@@ -1,7 +1,6 @@
 #include "simulator/burst.h"
 
 #include <algorithm>
-#include <cmath>
 #include <numbers>
 #include <span>
 

@@ -2,6 +2,7 @@
 
 #include "simulator/habits.h"
 
+#include <cmath>
 #include <vector>
 
 /// What a probe sends: a short oscillation with its crest at time 0, tabulated finer than the

@@ -336,10 +336,12 @@ bool CTCPSocket::AreCountedHeldUp() const {
 }
 
 void CTCPSocket::NoteCounted() {
+    constexpr std::chrono::seconds LongCatchUp{1};
     const auto now = Clock::now();
-    if (AreCountedLate(
-            ShortPause)) // the network brings them several times as fast as they are made
-        m_caughtUpAt = now + ShortPause + (now - m_countedAt.load()) / 4;
+    // The network brings them twice as fast as they are made, or better.
+    if (AreCountedLate(ShortPause))
+        m_caughtUpAt =
+            now + ShortPause + std::min<Clock::duration>(now - m_countedAt.load(), LongCatchUp);
     if (AreCountedLate(ShortestPause)) {
         m_flowsSince = now;
         m_pauseEnded = true;
