@@ -73,20 +73,19 @@ std::optional<std::chrono::milliseconds> CInstrumentLink::HeardFor() const {
 }
 
 bool CInstrumentLink::HandleWaitingData() {
-    // Only this thread takes the socket away, so handlers may send.
-    bool heldUp = !m_socket || m_socket->AreCountedHeldUp();
-    if (m_socket)
-        m_socket->DeliverCounted();
+    const auto handle = [this] { // the socket may be gone then
+        const bool heldUp = !m_socket || m_socket->AreCountedHeldUp();
+        if (m_socket)
+            m_socket->DeliverCounted();
+        return !heldUp;
+    };
+    if (!handle())
+        return false;
     // The next one tells that the network brings them.
-    while (m_socket && m_socket->CountedFramesWaiting() == 0) {
-        if (m_socket->AreCountedLate(CTCPSocket::ShortPause))
-            return false;
+    const QDeadlineTimer end(CTCPSocket::ShortPause);
+    while (WaitingDataMessages() == 0 && !end.hasExpired())
         QThread::msleep(1);
-    }
-    heldUp |= !m_socket || m_socket->AreCountedHeldUp();
-    if (m_socket)
-        m_socket->DeliverCounted();
-    return !heldUp;
+    return handle();
 }
 
 // A message does not say whether it was asked for. Those that had arrived before the last switch

@@ -331,8 +331,10 @@ std::optional<std::chrono::milliseconds> CTCPSocket::CountedFlow() const {
 }
 
 bool CTCPSocket::AreCountedHeldUp() const {
+    if (AreCountedLate(ShortPause) || Clock::now() < m_caughtUpAt.load())
+        return true;
     const std::lock_guard guard(m_exchange->Lock);
-    return m_exchange->HeldBack || Clock::now() < m_caughtUpAt.load();
+    return m_exchange->HeldBack;
 }
 
 void CTCPSocket::NoteCounted() {
