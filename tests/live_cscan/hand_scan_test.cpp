@@ -229,15 +229,15 @@ TEST(HandScan, GoesOnWhenSomeRecordsAreWithoutTheProbesSound) {
 
 TEST(HandScan, RecordsNothingWhereTheProbeIsOnlyMisheard) {
     for (const int16_t generation : {1, 2})
-        for (const auto& [step, rows, unheard, lines] : // mm from record to record
-             {std::tuple(2, 25, 0, 19), {2, 25, 3, 19}, {2, 25, 7, 19}, {8, 12, 0, 1}}) {
+        // Where this fast hand stops at once, a place one step further on fits its speed.
+        for (const auto& [step, rows, unheard, misheard] : // step: mm from record to record
+             {std::tuple(2, 25, 0, 8.6), {2, 25, 3, 8.6}, {2, 25, 7, 8.6}, {8, 12, 0, 20.0}}) {
             SCOPED_TRACE(testing::Message() << generation << ", " << step << ", " << unheard);
             HandDesk desk(HandPatch, generation);
             desk.Begin();
-            desk.Order("habit outliers 8.6");
+            desk.Order(QString("habit outliers %1").arg(misheard));
             desk.Order(QString("habit unheard %1").arg(unheard));
-            for (int from = 0; from < 19; from += lines) // a fast hand brakes before it turns
-                desk.Raster(QString("2 %1 95 %2 %3 1").arg(Edge + from).arg(lines).arg(step));
+            desk.Raster(QString("2 %1 95 19 %2 1").arg(Edge).arg(step));
             const CScanGrid& grid = desk.Scan().Grid();
             EXPECT_EQ(desk.Count(), size_t(rows) * 5);
             for (int column = 5; column < grid.Columns; ++column)
