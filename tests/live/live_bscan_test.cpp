@@ -645,8 +645,8 @@ TEST_P(LiveBScanHardware, StopTellsThatTheEndMayBeMissingNearAPause) {
         Order("move 100 90");
         QTest::qWait(press);
         Press(Key::F8);
-        if (missing) // a busy machine may pause at any time
-            EXPECT_EQ(Readout(CLiveLineScreen::IdNotice), LangText(Text::StoppedInSilence));
+        const bool told = Readout(CLiveLineScreen::IdNotice) == LangText(Text::StoppedInSilence);
+        EXPECT_TRUE(told || !missing); // a busy machine may pause at any time
         const auto scan = SaveAndRead();
         EXPECT_GE(scan->GetDepth(scan->PositionToColumn(missing ? 38 : 88)), 0);
     }
