@@ -76,7 +76,7 @@ void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* cons
 /// them: however fast, it changes its speed but little from record to record.
 void HandScanner::Take(const ProbePosition& place, const CAScan& scan) {
     constexpr double Misheard = 7; // mm; a cycle of the sound in air is longer
-    constexpr double Turned = 14; // degrees, of which the second source, 30 mm off, is as far aside
+    constexpr double Turned = 14;  // degrees; they move the second source, 30 mm off, as far
     m_latest.push_back({place, m_records, scan});
     if (m_latest.size() < 3)
         return;
