@@ -112,12 +112,8 @@ std::vector<CSpecimen::Echo> CSpecimen::Echoes(double position, double across) c
 
 RawTraces CSpecimen::Measure(double position, const PulseSettings& settings, uint64_t shot,
                              double across) const {
-    std::vector<Echo> echoes = Echoes(position, across);
-    if (settings.With.Inverted != 0)
-        for (Echo& echo : echoes)
-            echo.Level *= echo.IsSurface ? 1 : -1;
-    return Receive(echoes, {EchoFrequency(position, settings), m_shape.Noise, m_seed, shot},
-                   settings);
+    return Receive(Echoes(position, across),
+                   {EchoFrequency(position, settings), m_shape.Noise, m_seed, shot}, settings);
 }
 
 RawTraces Receive(const std::vector<CSpecimen::Echo>& echoes, const Reception& reception,
@@ -142,11 +138,13 @@ RawTraces Receive(const std::vector<CSpecimen::Echo>& echoes, const Reception& r
         if (echo.IsSurface && ownSurface)
             surface.emplace(reception.Frequency, habits, true);
         const Burst& burst = echo.IsSurface && surface ? *surface : ordinary;
+        const bool isInverted = habits.Inverted != 0 && !echo.IsSurface;
+        const float level = float(isInverted ? -echo.Level : echo.Level);
         const double middle = (echo.Time - settings.Delay) / step;
         const int first = int(std::max(0.0, std::ceil(middle - burst.Before() / step)));
         const int last = int(std::min(double(raw.size()) - 1, middle + burst.Behind() / step));
         for (int i = first; i <= last; ++i)
-            raw[size_t(i)] += float(echo.Level) * burst.At((i - middle) * step);
+            raw[size_t(i)] += level * burst.At((i - middle) * step);
     }
 
     if (const float limit = float(habits.Clipping * Percent); limit > 0)
