@@ -153,15 +153,23 @@ int EchoHill::BehindCrest(std::span<const float> others) const {
     return found;
 }
 
+/// Where the echo rises that has its crest close to a sample.
+int EchoHill::FlankOf(const Crests& trace, int crest) const {
+    const int highest = trace.Highest(crest - m_halfWave, crest + m_halfWave);
+    int flank = std::max(highest - m_highest, 0);
+    while (trace.Height(flank) < trace.Height(highest) / 2)
+        ++flank;
+    return flank;
+}
+
 double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
+    const int flank = isCrest ? FlankOf(trace, sample) : sample;
     const int toCrest = m_crest - m_from, seen = int(m_hill.size()) - m_unseen;
     // Where the other may begin as this one does. A gate that follows one side finds an echo a half
-    // wave late.
-    const int aside =
-        isCrest ? std::max(seen / 2, 2 * m_halfWave) : int(std::ceil(m_smoothed)) + m_halfWave;
-    const int first = std::max(sample - aside, 0) - toCrest;
-    const int highest = trace.Highest(sample - m_halfWave, sample + m_halfWave);
-    const int last = isCrest ? highest + int(m_smoothed / 2) - toCrest : sample + m_unseen;
+    // wave late, and before that one would be too low for it.
+    const int earliest = flank - int(std::ceil(m_smoothed)) - m_halfWave;
+    const int first = std::max(earliest, 0) - toCrest;
+    const int last = flank + m_unseen;
 
     thread_local std::vector<float> hills; // a C-scan has millions of echoes
     hills.clear();
@@ -182,9 +190,7 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     int found = std::clamp(sample - toCrest, first, lastSeen); // where nothing is like this echo
     double least = std::numeric_limits<double>::max();
     for (int place = first; place <= std::min(last, lastSeen); ++place) {
-        // Before that, an echo would be too low for the gate.
-        const int searched = isCrest ? begin : sample - aside;
-        if (const double here = difference(place, searched); here < least) {
+        if (const double here = difference(place, earliest); here < least) {
             least = here;
             found = place;
         }

@@ -25,6 +25,7 @@ private:
     bool IsClipped() const { return m_flat > m_halfWave / 2; }
     double Difference(std::span<const float> others, int from) const;
     int BehindCrest(std::span<const float> others) const;
+    int FlankOf(const Crests& trace, int crest) const;
 
     int m_from;
     int m_crest = 0;

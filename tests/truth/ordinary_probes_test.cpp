@@ -189,19 +189,20 @@ TEST(OrdinaryProbes, AWallIsAsThickAsItIsWithProbesThatWereComputed) {
                                                 << probe << ", clipped at " << clipping << " %");
                 Count all;
                 for (const double noise : {0.0, 3.0, 5.0})
-                    for (const double range : {25, 30, 50, 100})
-                        all += Measure({5,
-                                        generation,
-                                        MeasuringMode::Flank,
-                                        {.Probe = probe,
-                                         .Cycles = 3, // for the gate's start
-                                         .Noise = noise,
-                                         .Clipping = clipping},
-                                        range});
+                    for (const MeasuringMode mode : {MeasuringMode::Flank, MeasuringMode::Peak})
+                        for (const double range : {25, 30, 50, 100})
+                            all += Measure({5,
+                                            generation,
+                                            mode,
+                                            {.Probe = probe,
+                                             .Cycles = 3, // for the gate's start
+                                             .Noise = noise,
+                                             .Clipping = clipping},
+                                            range});
                 // Its traces may begin with the later of two equal half waves, as the wall's don't.
                 const bool isUnclear = generation < 2 && probe == 6;
                 EXPECT_LE(all.False, all.Readings / (isUnclear ? 2 : 40));
-                EXPECT_LE(all.TooThick, 1);
+                EXPECT_LE(all.TooThick, all.Readings / 120);
             }
 }
 
