@@ -58,7 +58,8 @@ TEST_P(LiveStripsEverywhere, BothProbesFindTheInclusionAtItsPlace) {
     }
     ExpectSamePicture(*saved);
 
-    Press(Key::F8); // clears it
+    PressKeys(*Screen, {Key::F8}); // a double press clears it, and starts nothing
+    Press(Key::F8);
     EXPECT_EQ(Screen->GetState(), State::Idle);
     EXPECT_EQ(StripAt(0).Count(), 0);
     EXPECT_TRUE(IsEnabled(CLiveLineScreen::IdScanLength) &&

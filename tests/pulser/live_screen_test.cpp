@@ -1057,6 +1057,8 @@ TEST_P(LivePulser, TheEchoOfASilentInstrumentDoesNotStay) {
     ASSERT_TRUE(WaitUntil([&] { return Screen->windowTitle().contains("No data"); }, 20'000));
     EXPECT_LT(HeightBetween(AScan(), 10, 14), 0.05);
     EXPECT_FALSE(Measure().Value().contains("12"));
+    if (GetParam() == 1)
+        PressFreeze(); // there is nothing to keep yet
     Order("silence off");
     EXPECT_TRUE(Reads(12.0, OneSample));
     EXPECT_FALSE(Screen->windowTitle().contains("No data"));

@@ -56,7 +56,9 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     m_microphones.Take(record, record.airborneStatus != 0);
     if (CurrentInstrument().HardwareGeneration < 2 && item.HasInterfaceEcho())
         m_channel.TrackInterfaceEcho(item.interfaceEcho);
-    if (m_channel.Freeze == FreezeMode::Frozen)
+    // Frozen while there was none, the channel keeps the first that comes.
+    const bool holdsOne = m_channel.CurrentAScan().HasSamples();
+    if (m_channel.Freeze == FreezeMode::Frozen && (holdsOne || !m_settled))
         return true;
 
     m_batch.clear();

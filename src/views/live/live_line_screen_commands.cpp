@@ -16,7 +16,7 @@ void CLiveLineScreen::OnCommand(int id) {
     if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
         return;
     const bool startsOrStops = id == IdStartStop || id == CmdTrigger;
-    if (WasMeantToStop(id) || (startsOrStops && IsAcquiring() && !m_doublePress.hasExpired()))
+    if (WasMeantToStop(id) || (startsOrStops && !m_doublePress.hasExpired()))
         return;
     const bool clearsInVain = id == CmdTrigger && IsHolding() && !HearsInstrument();
     if (clearsInVain ||
@@ -48,7 +48,10 @@ bool CLiveLineScreen::WasMeantToStop(int id) {
         m_late.BeginToIgnore();
         return true;
     }
-    return (m_acquisition.HasEndedByItself() || id != IDCANCEL) && m_late.Ignores();
+    const bool late = (m_acquisition.HasEndedByItself() || id != IDCANCEL) && m_late.Ignores();
+    if (late && m_notice.text().isEmpty()) // it may have been meant to start
+        m_notice.Say(LangText(Text::ScanEndedByItself));
+    return late;
 }
 
 void CLiveLineScreen::OnKey(InstrumentKey key) {
@@ -82,6 +85,7 @@ void CLiveLineScreen::GoBack() {
 void CLiveLineScreen::OnStartStop() {
     if (IsAcquiring())
         return Stop();
+    m_doublePress.setRemainingTime(QApplication::doubleClickInterval());
     if (IsHolding()) {
         m_notice.Say({});
         m_services.Camera.DiscardRecording();
@@ -107,7 +111,6 @@ void CLiveLineScreen::Start() {
         m_notice.Say({});
         m_services.Camera.BeginScan();
         m_acquisition.Start(Now());
-        m_doublePress.setRemainingTime(QApplication::doubleClickInterval());
     }
 }
 
