@@ -72,7 +72,7 @@ std::optional<std::chrono::milliseconds> CInstrumentLink::HeardFor() const {
     return m_socket ? m_socket->CountedFlow() : std::nullopt;
 }
 
-bool CInstrumentLink::HandleWaitingData() {
+bool CInstrumentLink::HandleWaitingData(std::chrono::milliseconds patience) {
     const auto handle = [this] { // the socket may be gone then
         const bool heldUp = !m_socket || m_socket->AreCountedHeldUp();
         if (m_socket)
@@ -82,8 +82,9 @@ bool CInstrumentLink::HandleWaitingData() {
     if (!handle())
         return false;
     // The next one tells that the network brings them.
-    const QDeadlineTimer end(CTCPSocket::ShortPause);
-    while (WaitingDataMessages() == 0 && !end.hasExpired())
+    const QDeadlineTimer end(patience);
+    while (m_socket && m_socket->CountedFramesWaiting() == 0 && !end.hasExpired() &&
+           !m_socket->AreCountedLate(CTCPSocket::ShortPause))
         QThread::msleep(1);
     return handle();
 }

@@ -241,6 +241,18 @@ TEST_P(LiveBScanHardware, CountsFromWhereTheProbeStoodAtStart) {
         }
 }
 
+TEST_P(LiveBScanHardware, CountsFromWhereTheProbeStandsAlsoWithTwoRecordsASecond) {
+    Open();
+    InstrumentLink().SendDataRate(2, false);
+    QTest::qWait(1200);
+    Order("probe 10");
+    Start();
+    Order("move 50 100");
+    ASSERT_TRUE(HasSeenProbeAt(90));
+    Press(Key::F8);
+    ExpectPlate(*SaveAndRead(), 1, 85, 1, false, 10);
+}
+
 /// Where the probe is then, nobody knows: what was on its way meanwhile tells of another place.
 TEST_P(LiveBScanHardware, StartIsClosedInASilenceAndWhileItsRecordsStillCome) {
     GetActivePulrec().ChangeParamValue(Param::PRF, 100); // which any machine keeps up with

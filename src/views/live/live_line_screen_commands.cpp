@@ -100,8 +100,8 @@ void CLiveLineScreen::OnStartStop() {
 void CLiveLineScreen::Start() {
     if (!CanSetUp())
         return;
-    // The probe is where the latest record tells, unless the network holds one up.
-    const bool heard = InstrumentLink().HandleWaitingData() && HearsInstrument();
+    // The probe is where the next record tells, unless the network holds one up.
+    const bool heard = InstrumentLink().HandleWaitingData(1s) && HearsInstrument();
     if (!heard) {
         m_notice.Say(LangText(Text::NotStartedInSilence));
     } else if (CanStartOrStop() && LacksChosenEncoder()) {
@@ -116,7 +116,7 @@ void CLiveLineScreen::Start() {
 
 void CLiveLineScreen::Stop() {
     // The records that wait belong to the scan. While armed, they could begin what is given up.
-    const bool heard = GetState() == State::Armed || InstrumentLink().HandleWaitingData();
+    const bool heard = GetState() == State::Armed || InstrumentLink().HandleWaitingData(100ms);
     m_acquisition.Stop();
     FollowState();
     m_mayThinkItRuns = false;
