@@ -156,9 +156,10 @@ int EchoHill::BehindCrest(std::span<const float> others) const {
 /// Where the echo rises that has its crest close to a sample.
 int EchoHill::FlankOf(const Crests& trace, int crest) const {
     const int highest = trace.Highest(crest - m_halfWave, crest + m_halfWave);
-    int flank = std::max(highest - m_highest, 0);
-    while (trace.Height(flank) < trace.Height(highest) / 2)
-        ++flank;
+    int flank = highest;
+    for (int i = highest; i >= std::max(flank - m_halfWave, 0); --i)
+        if (trace.Height(i) >= trace.Height(highest) / 2)
+            flank = i;
     return flank;
 }
 

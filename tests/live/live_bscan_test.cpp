@@ -244,9 +244,10 @@ TEST_P(LiveBScanHardware, CountsFromWhereTheProbeStoodAtStart) {
 TEST_P(LiveBScanHardware, CountsFromWhereTheProbeStandsAlsoWithTwoRecordsASecond) {
     Open();
     InstrumentLink().SendDataRate(2, false);
-    QTest::qWait(1200);
+    QTest::qWait(2500); // the first of them seem to come after a pause
     Order("probe 10");
-    Start();
+    PressKeys(*Screen, {Key::F8, Key::F8}); // the second belongs to the first
+    ASSERT_TRUE(Reaches(State::Scanning));
     Order("move 50 100");
     ASSERT_TRUE(HasSeenProbeAt(90));
     Press(Key::F8);

@@ -12,6 +12,8 @@
 
 #include <QApplication>
 
+using namespace std::chrono_literals;
+
 void CLiveLineScreen::OnCommand(int id) {
     if (!m_listening || (m_work.IsRunning() && id != IDCANCEL)) // a save reads the scan
         return;
@@ -85,7 +87,6 @@ void CLiveLineScreen::GoBack() {
 void CLiveLineScreen::OnStartStop() {
     if (IsAcquiring())
         return Stop();
-    m_doublePress.setRemainingTime(QApplication::doubleClickInterval());
     if (IsHolding()) {
         m_notice.Say({});
         m_services.Camera.DiscardRecording();
@@ -94,6 +95,7 @@ void CLiveLineScreen::OnStartStop() {
     } else {
         Start();
     }
+    m_doublePress.setRemainingTime(QApplication::doubleClickInterval());
     FollowState();
 }
 
@@ -101,7 +103,7 @@ void CLiveLineScreen::Start() {
     if (!CanSetUp())
         return;
     // The probe is where the next record tells, unless the network holds one up.
-    const bool heard = InstrumentLink().HandleWaitingData(1s) && HearsInstrument();
+    const bool heard = InstrumentLink().HandleWaitingData(3s) && HearsInstrument();
     if (!heard) {
         m_notice.Say(LangText(Text::NotStartedInSilence));
     } else if (CanStartOrStop() && LacksChosenEncoder()) {
