@@ -206,6 +206,26 @@ TEST(OrdinaryProbes, AWallIsAsThickAsItIsWithProbesThatWereComputed) {
             }
 }
 
+/// The surface rings nearly as high as the wall's echo, until shortly before it.
+TEST(OrdinaryProbes, AWallHasItsPeakBehindTheRingingOfTheSurface) {
+    constexpr double Wavelength = 5.92 / 2;
+    for (const int generation : {1, 2})
+        for (const auto& [number, start] : {std::pair{4.0, 7.5F}, {5.0, 9.0F}})
+            for (const double behind : {1.0, 1.2, 1.4}) {
+                const double wall = double(start) + behind;
+                SCOPED_TRACE(testing::Message() << "generation " << generation << ", probe "
+                                                << number << ", " << wall);
+                const Probe probe{2, generation, MeasuringMode::Peak, {.Probe = number}, 50};
+                CPulrec channel;
+                SetUpFor(channel, probe);
+                channel.SetParamValue(Param::aStart, start);
+                channel.UpdateGates(CPulrec::AllGates);
+                CAScan scan = Record(probe, 2, wall, 0);
+                channel.EvaluateGates(scan);
+                EXPECT_NEAR(EchoPath(channel)(scan), wall, Wavelength / 4);
+            }
+}
+
 /// The receiver cuts the surface's echo off, which hides its crest, but not the wall's.
 TEST(OrdinaryProbes, AWallIsAsThickBehindASurfaceFarTooHighForTheReceiver) {
     for (const int generation : {1, 2})
