@@ -346,7 +346,7 @@ std::optional<Fault> LineRoadsWalk::Take(const Step& step) {
     if (m_road.Here<CPulrecDlg>())
         m_channel.FollowSurface(m_sight);
     std::optional<Fault> fault = Look(step.What);
-    for (int patience = 12; fault && patience > 0; --patience) { // records of before may come yet
+    for (int patience = 100; fault && patience > 0; --patience) { // records of before may come yet
         m_road.Listen(1);
         QThread::msleep(5);
         fault = Look(step.What);

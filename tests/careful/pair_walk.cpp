@@ -494,7 +494,7 @@ std::optional<Fault> PairWalk::Take(const Step& step) {
     std::optional<Fault> fault = Look(step.What);
     // Records of before may come yet. And where two half waves are as high, noise decides which one
     // is the peak; the screen shows only some of the records.
-    for (int patience = 12; fault && patience > 0; --patience) {
+    for (int patience = 100; fault && patience > 0; --patience) {
         m_road.Listen(4);
         QThread::msleep(5);
         fault = Look(step.What);

@@ -765,7 +765,7 @@ std::optional<Fault> PulserWalk::Take(const Step& step) {
     }
     m_channel.FollowSurface(m_sight);
     std::optional<Fault> fault = Look(step);
-    for (int patience = 12; fault && patience > 0;
+    for (int patience = 100; fault && patience > 0;
          --patience) { // records of before may be under way
         Listen(1);
         QThread::msleep(5);

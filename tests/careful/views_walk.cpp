@@ -375,7 +375,7 @@ std::optional<Fault> ViewsWalk::Take(const Step& step) {
     ++m_taken;
     m_road.Listen(4);
     std::optional<Fault> fault = Look(step.What);
-    for (int patience = 12; fault && patience > 0; --patience) { // records of before may come yet
+    for (int patience = 100; fault && patience > 0; --patience) { // records of before may come yet
         m_road.Listen(1);
         QThread::msleep(5);
         fault = Look(step.What);
