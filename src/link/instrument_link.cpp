@@ -73,8 +73,10 @@ std::optional<std::chrono::milliseconds> CInstrumentLink::HeardFor() const {
 }
 
 bool CInstrumentLink::HandleWaitingData(std::chrono::milliseconds patience) {
-    const auto handle = [this] { // the socket may be gone then
-        const bool heldUp = !m_socket || m_socket->AreCountedHeldUp();
+    // Handlers may take the socket away.
+    const auto isHeldUp = [this] { return !m_socket || m_socket->AreCountedHeldUp(); };
+    const auto handle = [&] {
+        const bool heldUp = isHeldUp();
         if (m_socket)
             m_socket->DeliverCounted();
         return !heldUp;
@@ -83,8 +85,7 @@ bool CInstrumentLink::HandleWaitingData(std::chrono::milliseconds patience) {
         return false;
     // The next one tells that the network brings them.
     const QDeadlineTimer end(patience);
-    while (m_socket && m_socket->CountedFramesWaiting() == 0 && !end.hasExpired() &&
-           !m_socket->AreCountedLate(CTCPSocket::ShortPause))
+    while (WaitingDataMessages() == 0 && !end.hasExpired() && !isHeldUp())
         QThread::msleep(1);
     return handle();
 }

@@ -206,7 +206,7 @@ private:
     bool m_hasMoved = false; ///< the probe, from where the scan began: before, nothing is lost
     int m_frame = 0;         ///< of the camera, which stands for the place where the probe is
     LatePresses m_late;
-    QDeadlineTimer m_doublePress; ///< until then another press belongs to the last one
+    QDeadlineTimer m_doublePress; ///< until then another press belongs to that on Start or Clear
     QElapsedTimer m_clock;
     QTimer m_tick, m_nextPicture;
 
