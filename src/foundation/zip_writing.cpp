@@ -65,7 +65,7 @@ public:
         }
         const auto member = zip_uint64_t(index);
         Check(zip_set_file_compression(Zip(), member, ZIP_CM_DEFLATE, level));
-        // Nobody reads the date. With a fixed one, the same content always gives the same bytes.
+        // Nobody reads the date. With a fixed one, the same content mostly gives the same bytes.
         // A password is checked against the time of day, though.
         constexpr zip_uint16_t firstDay = 1 << 5 | 1; // 1 January 1980
         if (password.isEmpty())

@@ -99,8 +99,9 @@ TEST(Compressor, OneCoreWritesAndReadsTheSame) {
     const Chunks chunks = ManyRecords();
     const QByteArray byAll = Packed(chunks);
     const tbb::global_control one(tbb::global_control::max_allowed_parallelism, 1);
-    EXPECT_TRUE(Packed(chunks) == byAll);
-    EXPECT_TRUE(Unpacked(byAll, {.Count = chunks.size()}) == chunks);
+    // Not always the same bytes: where ISA-L has its memory makes a difference.
+    for (const QByteArray& packed : {byAll, Packed(chunks)})
+        EXPECT_TRUE(Unpacked(packed, {.Count = chunks.size()}) == chunks);
 }
 
 TEST(Compressor, UnzipReadsWhatWeWriteAndWeReadWhatZipWrites) {
