@@ -21,6 +21,8 @@ ChannelSetup::ChannelSetup() {
 PulseSettings ChannelSetup::Trace(bool gateInFront, const Habits& habits) const {
     PulseSettings trace;
     trace.With = habits;
+    if (AScanLogic == 3) // a single trace has to show either side
+        trace.With.Sides = 0;
     trace.Velocity = std::max(At(USVelocity), 1.0f);
     trace.Range = At(Range);
     trace.Delay = At(DisplayDelay);

@@ -14,6 +14,8 @@ std::span<const HabitInfo> AllHabits() {
         {"noise", &Habits::Noise, "the strongest, in % of the screen at 30 dB"},
         {"zeroline", &Habits::ZeroLine, "where the traces' zero line is, in % of that screen"},
         {"clipping", &Habits::Clipping, "the receiver clips here, in % of that screen; 0: nowhere"},
+        {"sides", &Habits::Sides,
+         "1: of the two traces one holds the highest samples, the other the lowest, by their sign"},
         {"flank", &Habits::AtFlank,
          "1: older hardware begins its traces at the surface's flank, not at its crest"},
         {"nobit", &Habits::NoEchoFound, "1: older hardware never says that it found a surface"},

@@ -16,6 +16,7 @@ struct Habits {
     double Noise = 0;
     double ZeroLine = 0;
     double Clipping = 0;
+    double Sides = 0;
     // Of older hardware behind water
     double AtFlank = 0;
     double NoEchoFound = 0;

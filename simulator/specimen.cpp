@@ -154,15 +154,17 @@ RawTraces Receive(const std::vector<CSpecimen::Echo>& echoes, const Reception& r
     RawTraces traces;
     const auto count = size_t(std::max(settings.SampleCount, 1));
     const auto startTime = int32_t(std::lround((settings.Delay + TimeOrigin) * ClockRate));
-    const auto weaker = [](float a, float b) { return std::abs(a) < std::abs(b); };
+    const auto isLower = [&](float a, float b) {
+        return habits.Sides != 0 ? a < b : std::abs(a) < std::abs(b);
+    };
     for (size_t i = 0; i < count; ++i) {
         const auto begin = raw.begin() + ptrdiff_t(i * raw.size() / count);
         const auto end = raw.begin() + ptrdiff_t((i + 1) * raw.size() / count);
-        const auto [weakest, strongest] = std::minmax_element(begin, end, weaker);
-        traces.Maximum.push_back(int32_t(*strongest));
-        traces.Minimum.push_back(int32_t(*weakest));
-        traces.MaximumTimes.push_back(startTime + int32_t(strongest - raw.begin()));
-        traces.MinimumTimes.push_back(startTime + int32_t(weakest - raw.begin()));
+        const auto [lowest, highest] = std::minmax_element(begin, end, isLower);
+        traces.Maximum.push_back(int32_t(*highest));
+        traces.Minimum.push_back(int32_t(*lowest));
+        traces.MaximumTimes.push_back(startTime + int32_t(highest - raw.begin()));
+        traces.MinimumTimes.push_back(startTime + int32_t(lowest - raw.begin()));
     }
     return traces;
 }

@@ -28,8 +28,8 @@ struct PulseSettings {
 int PointCount(const PulseSettings& settings, int limit = 400);
 
 /// The trace before packing. Each sample stands for a stretch of the instrument's 80 MHz samples:
-/// the strongest and the weakest value in it, and where they lay, in 80 MHz samples counted from
-/// 2.5 microseconds before the pulse.
+/// the strongest and the weakest value in it, or the highest and the lowest, and where they lay, in
+/// 80 MHz samples counted from 2.5 microseconds before the pulse.
 struct RawTraces {
     std::vector<int32_t> Maximum, Minimum;
     std::vector<int32_t> MaximumTimes, MinimumTimes;

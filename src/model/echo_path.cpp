@@ -12,11 +12,11 @@ static EchoHill HillOf(const Crests& crests, int from, double microsecondsPerSam
     return {crests, from, int(std::min(LongestHalfWave / microsecondsPerSample, 1e6)) + 1};
 }
 
-SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPerSample,
+SurfaceEcho FollowSurface(const TraceRecord& traces, double microsecondsPerSample,
                           double sampleScale) {
-    if (trace.empty() || !(microsecondsPerSample > 0))
+    if (!traces.HasSamples() || !(microsecondsPerSample > 0))
         return {};
-    const Crests crests(trace, sampleScale);
+    const Crests crests({traces.First}, {traces.Second}, sampleScale);
     const int crest = HillOf(crests, 0, microsecondsPerSample).Crest();
     return {.Peak = float(crests.Middle(crest) * microsecondsPerSample)};
 }
@@ -40,9 +40,10 @@ std::optional<double> EchoPath::CrestBehindFlank(const CAScan& scan) const {
 }
 
 Crests EchoPath::CrestsOf(const TraceRecord& traces) const {
-    const double ticks = SampleStep(traces.SampleCount()) * SamplesPerMicrosecond;
-    return Crests(traces.First, m_sampleScale,
-                  m_preciseTimes ? traces.FirstTimes : std::span<const int32_t>(), ticks);
+    if (!m_preciseTimes)
+        return Crests({traces.First}, {traces.Second}, m_sampleScale);
+    return Crests({traces.First, traces.FirstTimes}, {traces.Second, traces.SecondTimes},
+                  m_sampleScale, SampleStep(traces.SampleCount()) * SamplesPerMicrosecond);
 }
 
 auto EchoPath::SurfaceIn(const TraceRecord& traces) const -> Surface {

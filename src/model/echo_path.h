@@ -11,7 +11,7 @@
 class CPulrec;
 
 /// Follows the echo of the surface through the samples from its flank on.
-SurfaceEcho FollowSurface(std::span<const int16_t> trace, double microsecondsPerSample,
+SurfaceEcho FollowSurface(const TraceRecord& traces, double microsecondsPerSample,
                           double sampleScale);
 
 /// How far the sound goes from the surface of the test piece to what an A-scan shows, for any

@@ -30,11 +30,11 @@ std::vector<bool> FindMissingSurfaces(const CPulrec& recorded, size_t count,
         const double beginning = LongestHalfWave * record.SampleCount() / duration;
         float height = 0;
         for (int k = 0; k < std::min(int(beginning) + 1, record.SampleCount()); ++k) {
-            // The stronger of the two shows it, whichever the A-scan is made of.
-            const int32_t sample = DecodeAScanSample(
-                record.First[size_t(k)], record.Second[size_t(k)], TraceLogic::Maximum, scale);
-            height = std::max(height,
-                              GainTable().ScaleSample(sample, 0, 1, settings) * 100 / FullOrdinate);
+            // Either trace may show it, whichever the A-scan is made of.
+            for (const int16_t word : {record.First[size_t(k)], record.Second[size_t(k)]})
+                height = std::max(
+                    height, GainTable().ScaleSample(DecodeSample(word, scale), 0, 1, settings) *
+                                100 / FullOrdinate);
         }
         ++traces;
         withSurface += height >= threshold;

@@ -5,10 +5,21 @@
 #include <algorithm>
 #include <cmath>
 #include <utility>
-#include <vector>
 
-double Crests::Height(int sample) const {
-    return std::abs(double(DecodeSample(m_trace[size_t(sample)], m_scale)));
+Crests::Crests(const Trace& first, const Trace& second, double scale, double ticksPerSample)
+    : m_values(first.Samples.size()), m_times(first.Times.begin(), first.Times.end()),
+      m_ticksPerSample(ticksPerSample) {
+    thread_local std::vector<int32_t> others;
+    others.resize(m_values.size());
+    DecodeSamples(first.Samples, m_values, scale);
+    DecodeSamples(second.Samples, others, scale);
+    const auto isStronger = [&](size_t i) {
+        return std::abs(float(others[i])) > std::abs(float(m_values[i]));
+    };
+    for (size_t i = 0; i < m_times.size(); ++i)
+        m_times[i] = isStronger(i) ? second.Times[i] : m_times[i];
+    for (size_t i = 0; i < m_values.size(); ++i)
+        m_values[i] = isStronger(i) ? others[i] : m_values[i];
 }
 
 int Crests::Highest(int from, int to) const {
@@ -21,10 +32,8 @@ int Crests::Highest(int from, int to) const {
 
 /// So many samples later, the trace is most unlike itself.
 double Crests::HalfWave(int from, int to) const {
-    thread_local std::vector<float> wave;
-    wave.clear();
-    for (int i = from; i <= std::min(to, Last()); ++i)
-        wave.push_back(float(DecodeSample(m_trace[size_t(i)], m_scale)));
+    const auto wave =
+        std::span(m_values).subspan(size_t(from), size_t(std::min(to, Last()) - from + 1));
     const auto likeness = [&](size_t apart) {
         double common = 0, first = 0, second = 0;
         for (size_t i = apart; i < wave.size(); ++i) {

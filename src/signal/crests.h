@@ -1,22 +1,26 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <vector>
 
-/// Finds the crests of echoes in a raw trace, more finely than its samples lie. Heights count from
-/// the zero line, to either side of it.
+/// Finds the crests of echoes in the two raw traces of a pulse, more finely than their samples lie.
+/// Heights count from the zero line, to either side of it, in whichever trace they are greater.
 class Crests {
 public:
-    /// `scale`: as for DecodeSample. `times`: of the samples, in ticks of the instrument's clock,
-    /// of which each sample lasts so many; without them the samples lie evenly.
-    explicit Crests(std::span<const int16_t> trace, double scale,
-                    std::span<const int32_t> times = {}, double ticksPerSample = 1)
-        : m_trace(trace), m_times(times), m_scale(scale), m_ticksPerSample(ticksPerSample) {}
+    struct Trace {
+        std::span<const int16_t> Samples;
+        std::span<const int32_t> Times = {}; ///< in ticks of the instrument's clock
+    };
+    /// `scale`: as for DecodeSample. Each sample lasts so many ticks; without times they lie
+    /// evenly.
+    Crests(const Trace& first, const Trace& second, double scale, double ticksPerSample = 1);
 
     double Place(int sample) const;
-    int Last() const { return int(m_trace.size()) - 1; }
-    double Height(int sample) const;
+    int Last() const { return int(m_values.size()) - 1; }
+    double Height(int sample) const { return std::abs(double(m_values[size_t(sample)])); }
     /// The first of the highest samples from one to another.
     int Highest(int from, int to) const;
     /// How many samples a half wave lasts from one sample to another.
@@ -27,7 +31,6 @@ public:
 private:
     std::optional<double> Slope(int top, int step) const;
 
-    std::span<const int16_t> m_trace;
-    std::span<const int32_t> m_times;
-    double m_scale, m_ticksPerSample;
+    std::vector<int32_t> m_values, m_times;
+    double m_ticksPerSample;
 };

@@ -155,6 +155,25 @@ TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
                 }
 }
 
+/// An instrument may put the highest samples into one trace, and the lowest into the other.
+TEST(OrdinaryProbes, AWallIsAsThickWithASideInEitherTrace) {
+    for (const int generation : {1, 2})
+        for (const double frequency : {2.0, 5.0, 10.0}) {
+            SCOPED_TRACE(testing::Message()
+                         << "generation " << generation << ", " << frequency << " MHz");
+            Count all;
+            for (const double cycles : {1.0, 2.0, 3.0})
+                for (const double clipping : {0.0, 100.0})
+                    for (const double range : {25, 50, 100})
+                        all += Measure({frequency,
+                                        generation,
+                                        MeasuringMode::Flank,
+                                        {.Cycles = cycles, .Clipping = clipping, .Sides = 1},
+                                        range});
+            EXPECT_EQ(all.False, 0);
+        }
+}
+
 /// No probe's echo has the hill of another's. Where noise hides which half wave is the highest, a
 /// wall reads too thin by one, and hardly ever too thick.
 TEST(OrdinaryProbes, AWallIsHardlyEverTooThickWhateverTheShapeOfItsEcho) {

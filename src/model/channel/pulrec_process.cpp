@@ -149,8 +149,9 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
     std::optional<SurfaceEcho> surface;
     if (InGateView()) {
         if (echo != search.end())
-            surface = FollowSurface(scan.GetSamples().subspan(size_t(start)), double(perSample),
-                                    SampleScale());
+            surface = FollowSurface({scan.GetSamples().subspan(size_t(start)),
+                                     scan.GetSamples2().subspan(size_t(start))},
+                                    double(perSample), SampleScale());
         time += GateView.GVIEOffset;
         start = std::max(RoundToInt(time / perSample), 0);
         if (surface) // the trace begins with a whole sample
@@ -219,7 +220,7 @@ void CPulrec::NoteSurface() {
     if (FollowsInterfaceEcho() && GetPieceWindow().Delay == 0 && scan.HasSamples() &&
         !scan.SurfaceMissing && !scan.Surface)
         scan.Surface = FollowSurface(
-            scan.GetSamples(), GetPieceWindow().Duration() / scan.SampleCount(), SampleScale());
+            scan.Traces(), GetPieceWindow().Duration() / scan.SampleCount(), SampleScale());
 }
 
 void CPulrec::ShowAlarms(bool gateA, bool gateB) const {
