@@ -425,12 +425,14 @@ TEST(OrdinaryProbes, AWallIsNotTooThickOverAWeakFlaw) {
 TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
     constexpr int End = 70; // with the inclusion from 42 to 58 mm, 5 mm deep
     for (const int generation : {1, 2})
-        for (const char* clipping : {"habit clipping 0", "habit clipping 100"}) {
-            SCOPED_TRACE(testing::Message() << generation << ", " << clipping);
+        for (const char* habit : {"habit clipping 0", "habit clipping 100", "habit sides 1"}) {
+            SCOPED_TRACE(testing::Message() << generation << ", " << habit);
             BScanDesk desk({.Generation = int16_t(generation)});
-            for (const char* order : {"water 10", "habit cycles 2", "habit noise 5", clipping})
+            for (const char* order : {"water 10", "habit cycles 2", "habit noise 5", habit})
                 desk.Order(order);
             CPulrec& channel = GetActivePulrec();
+            channel.AScanLogic = TraceLogic::Maximum; // else one trace has both sides
+            InstrumentLink().SendAScanLogic(channel.ChannelNumber, channel.AScanLogic);
             channel.SetIEGateTimes(8, 22);
             channel.ChangeParamValue(Param::IEActive, 1);
             desk.Open();
