@@ -164,7 +164,7 @@ CChannelAScans CDataPacketParser::ReadChannel(FileReader& payload) {
         m_times.Read(payload, channel.sampleCount);
     payload.Read(channel.statusBits);
     SaysEchoFound |= channel.HasInterfaceEcho();
-    if (!SaysEchoFound && channel.interfaceEcho != 0)
+    if (!SaysEchoFound && channel.interfaceEcho > 0)
         channel.statusBits |= 1;
     channel.present = channel.sampleCount > 0;
     if (!channel.present)

@@ -93,6 +93,7 @@ TEST_F(DataRecordTest, AnEchoTimeTellsOfASurfaceUntilTheInstrumentHasSaidSoItsel
         return m_record.channels[0].HasInterfaceEcho();
     };
     EXPECT_FALSE(isFound(0, 0));
+    EXPECT_FALSE(isFound(-1, 0));
     EXPECT_TRUE(isFound(6.5F, 0));
     EXPECT_FALSE(isFound(0, 2));
     EXPECT_TRUE(isFound(6.5F, 1));
