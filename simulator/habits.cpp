@@ -19,6 +19,8 @@ std::span<const HabitInfo> AllHabits() {
         {"flank", &Habits::AtFlank,
          "1: older hardware begins its traces at the surface's flank, not at its crest"},
         {"nobit", &Habits::NoEchoFound, "1: older hardware never says that it found a surface"},
+        {"infront", &Habits::GateInFront,
+         "1: older hardware puts the interface gate's samples in front, too, as newer does"},
         {"jitter", &Habits::EncoderJitter, "mm by which the encoders waver"},
         {"clock", &Habits::ClockJitter, "microseconds by which the records' times waver"},
         {"twice", &Habits::Twice, "each n-th record comes twice"},

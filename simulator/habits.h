@@ -20,6 +20,7 @@ struct Habits {
     // Of older hardware behind water
     double AtFlank = 0;
     double NoEchoFound = 0;
+    double GateInFront = 0;
     // Of the records and what comes with them
     double EncoderJitter = 0;
     double ClockJitter = 0;

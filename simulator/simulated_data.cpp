@@ -225,10 +225,11 @@ QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {
             continue;
         }
         const ChannelSetup& channel = m_session.Channels[number];
-        PulseSettings trace = channel.Trace(false, m_options.With);
+        const bool gateInFront = m_options.With.GateInFront != 0;
+        PulseSettings trace = channel.Trace(gateInFront, m_options.With);
         const ProbePose place = ProbePlace(number, pulse);
         const std::optional<double> echo = InterfaceEcho(place, channel);
-        if (echo)
+        if (echo && !gateInFront)
             trace.Delay = *echo; // this generation aligns the trace itself
         const RawTraces raw = m_bench.Measure(place, trace, ++m_shot);
         message << int32_t(1) << float(echo.value_or(0)) << int16_t(0)

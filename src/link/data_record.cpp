@@ -106,6 +106,16 @@ ObjectPool::Handle CDataPacketParser::MakeAScan(size_t sampleCount, bool withTim
     return scan;
 }
 
+void CChannelAScans::TellSurface() const {
+    for (const ObjectPool::Handle& scan : scans) {
+        if (scan->IETime >= 0) // found in its own samples
+            continue;
+        scan->SurfaceMissing = !HasInterfaceEcho();
+        if (HasInterfaceEcho())
+            scan->IETime = interfaceEcho;
+    }
+}
+
 void CDataPacketParser::Reset(CLinkDataRecord& record) {
     for (CChannelAScans& channel : record.channels)
         std::ranges::move(channel.scans, std::back_inserter(m_spare));

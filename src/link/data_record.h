@@ -22,6 +22,8 @@ struct CChannelAScans {
     std::vector<ObjectPool::Handle> scans; ///< one for each acquisition record
 
     bool HasInterfaceEcho() const { return statusBits & 1; }
+    /// Gives the surface to those A-scans that the instrument has aligned to it by itself.
+    void TellSurface() const;
 };
 
 /// The four encoder inputs at one acquisition record.

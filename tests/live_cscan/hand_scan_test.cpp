@@ -102,7 +102,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST(HandScan, MeasuresFromTheInterfaceEcho) {
     for (const auto& [generation, habit] :
-         {std::pair(1, "perfect"), {1, "habit nobit 1"}, {2, "perfect"}}) {
+         {std::pair(1, "perfect"), {1, "habit nobit 1"}, {1, "habit infront 1"}, {2, "perfect"}}) {
         SCOPED_TRACE(testing::Message() << generation << habit);
         HandDesk desk(HandPatch, int16_t(generation));
         desk.Order(habit);

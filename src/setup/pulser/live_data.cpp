@@ -54,8 +54,6 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     const bool wasSettled = IsSettled();
     m_settled = IsObeyedBy(*item.scans.front());
     m_microphones.Take(record, record.airborneStatus != 0);
-    if (CurrentInstrument().HardwareGeneration < 2 && item.HasInterfaceEcho())
-        m_channel.TrackInterfaceEcho(item.interfaceEcho);
     // Frozen while there was none, the channel keeps the first that comes.
     const bool holdsOne = m_channel.CurrentAScan().HasSamples();
     if (m_channel.Freeze == FreezeMode::Frozen && (holdsOne || !m_settled))
@@ -64,9 +62,8 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     m_batch.clear();
     for (const ObjectPool::Handle& scan : item.scans)
         m_batch.push_back(scan.get());
-    if (m_channel.FollowsInterfaceEcho() && CurrentInstrument().HardwareGeneration < 2)
-        for (CAScan* scan : m_batch)
-            scan->SurfaceMissing = !item.HasInterfaceEcho();
+    if (m_channel.FollowsInterfaceEcho())
+        item.TellSurface();
     CAScanProcParams params;
     params.Fixed = PP_NO_STANDARD_LEVEL;
     m_envelope.SetProcParams(params);

@@ -8,17 +8,11 @@
 
 void ChannelFeed::FollowInterfaceEcho(const CChannelAScans& item) {
     CPulrec& channel = Channel();
-    if (CurrentInstrument().HardwareGeneration < 2) { // it has aligned the trace itself
-        for (CAScan* scan : m_batch)
-            scan->SurfaceMissing = !item.HasInterfaceEcho();
-        if (item.HasInterfaceEcho())
-            channel.TrackInterfaceEcho(item.interfaceEcho);
-        return;
-    }
     if (std::ranges::any_of(m_batch,
                             [&](CAScan* scan) { return channel.HasIeSampleMismatch(*scan); }))
         return m_batch.clear();
     channel.SplitIEAScansParallel(m_batch);
+    item.TellSurface();
 }
 
 std::span<CAScan* const> ChannelFeed::ProcessChannelItem(const CChannelAScans& item) {
