@@ -38,9 +38,8 @@ PulseSettings ChannelSetup::Trace(bool gateInFront, const Habits& habits) const 
                                             : 400;
     trace.SampleCount = PointCount(trace, limit);
     if (const double samples = trace.Duration() * ClockRate; spectrum && int(samples) > MaxPoints) {
-        // A spectrum needs a known rate: half the usual one, as far as the points reach.
-        trace.SampleCount = std::min(int(samples / 2), MaxPoints) & ~1;
-        trace.Range *= (2 * trace.SampleCount + 0.5) / samples;
+        // A spectrum needs a known rate: half the usual one, wherever the points end then.
+        trace.Range *= (2 * MaxPoints + 0.5) / samples;
     } else if (spectrum) {
         trace.SampleCount &= ~1;
     }

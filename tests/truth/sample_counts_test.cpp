@@ -162,4 +162,29 @@ TEST_P(OtherSampleCount, InAMotorisedScan) {
     EXPECT_EQ(saved->Records().Count(), 96u);
 }
 
+/// There the instrument halves its rate, and its A-scans end behind the range.
+TEST(LongRange, AnFdbScanHasTheWallWhereItIs) {
+    constexpr double HalfWave = 0.6; // mm, by which a flank may come before the peak
+    for (const int16_t generation : {1, 2})
+        for (const float range : {160, 200}) {
+            SCOPED_TRACE(testing::Message() << generation << ", " << range << " mm");
+            StripsDesk desk({.Generation = generation});
+            desk.SetUpForSpectra();
+            desk.House.channels.GetChannel(2)->Active = false;
+            for (const auto& [param, value] : {std::pair{Param::Range, range},
+                                               {Param::aStart, 8},
+                                               {Param::aWidth, 10},
+                                               {Param::aThreshold, 10}})
+                GetActivePulrec().ChangeParamValue(param, value);
+            desk.Open<CDLG_FDBScan>();
+            desk.BeginScan();
+            desk.Sweep(5, 10);
+            desk.Press(InstrumentKey::F8);
+            const auto saved = desk.SaveAndRead("FDB00001.lfdb", FdbScanFormat);
+            ASSERT_TRUE(saved);
+            for (const StripInspection* scan : {&desk.Screen->Inspection(), saved.get()})
+                EXPECT_NEAR(scan->Strips[0].EvaluateAllSamples()[7].Depth, 12, HalfWave);
+        }
+}
+
 } // namespace

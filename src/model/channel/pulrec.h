@@ -194,6 +194,9 @@ public:
     /// The highest frequency that the samples of the A-scan hold, where its spectrum ends;
     /// megahertz.
     float GetTopFrequency() const;
+    /// For the spectra of a long range the instrument sends all the points that it can: cuts off
+    /// what lies behind the range.
+    void EndWithRange(CAScan& scan) const;
     /// The band reaches no farther.
     void UpdateFftLimits();
 

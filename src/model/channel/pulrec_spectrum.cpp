@@ -59,10 +59,24 @@ static std::optional<float> TopOfThinnedSamples(const CPulrec& channel) {
     return 20 * float(shown) / float(all);
 }
 
+/// With more samples than an A-scan has, the instrument halves its rate.
+static bool IsAtHalfRate(const CPulrec& channel) {
+    return channel.GetDisplayWindow().SampleCount() > AScanLayout::MaxPoints;
+}
+
 float CPulrec::GetTopFrequency() const {
-    constexpr int LongestAtFullRate = 4000; // samples; the instrument halves its rate beyond
-    const bool halfRate = GetDisplayWindow().SampleCount() > LongestAtFullRate;
-    return TopOfThinnedSamples(*this).value_or(halfRate ? 10 : 20);
+    return TopOfThinnedSamples(*this).value_or(IsAtHalfRate(*this) ? 10 : 20);
+}
+
+void CPulrec::EndWithRange(CAScan& scan) const {
+    const int inRange = GetDisplayWindow().SampleCount() / 2;
+    if (GetDisplayMode() != DisplayMode::Spectrum || !IsAtHalfRate(*this) ||
+        scan.SampleCount() <= inRange)
+        return;
+    const TraceRecord all = scan.Traces();
+    CAScan part(inRange);
+    part.SetData(all.First, all.Second, all.FirstTimes, all.SecondTimes);
+    scan.CopyFrom(part);
 }
 
 void CPulrec::UpdateFftLimits() {

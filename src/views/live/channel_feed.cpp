@@ -22,6 +22,8 @@ std::span<CAScan* const> ChannelFeed::ProcessChannelItem(const CChannelAScans& i
         m_batch.push_back(scan.get());
     if (channel.GetParamInt(Param::IEActive) == 1)
         FollowInterfaceEcho(item);
+    else
+        std::ranges::for_each(m_batch, [&](CAScan* scan) { channel.EndWithRange(*scan); });
     if (m_batch.empty())
         return {};
     // Where no surface was seen, nothing lies in the same place as in the others.
