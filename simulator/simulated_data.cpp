@@ -69,14 +69,15 @@ CSimulatedInstrument::Pulse CSimulatedInstrument::AdvanceMotor(int64_t time, dou
     return PulseAt(time);
 }
 
-/// A message has one place of the motor for all its A-scans, so it holds no long way.
+/// A message has one place of the motor for all its A-scans, and holds no longer way than at
+/// 100 mm/s with 25 messages a second, however fast the motor is or late this computer.
 void CSimulatedInstrument::SendWhileDriving(std::vector<Pulse> pulses, double rate) {
+    constexpr double LongestWay = 4;
     std::vector<Pulse> batch;
     for (Pulse& pulse : pulses) {
         pulse = AdvanceMotor(pulse.Time, 1 / rate, SimulatedMotor::Stride);
-        if (!batch.empty() &&
-            std::hypot(pulse.Position - batch.front().Position,
-                       pulse.Distance - batch.front().Distance) > SimulatedMotor::Stride / 2)
+        if (!batch.empty() && std::hypot(pulse.Position - batch.front().Position,
+                                         pulse.Distance - batch.front().Distance) > LongestWay)
             SendData(std::exchange(batch, {}));
         batch.push_back(pulse);
     }

@@ -16,6 +16,7 @@ using namespace std::chrono_literals;
 ///     at:MM      a record; "at:-" has no encoder, "old" has the time stamp of the one before
 ///     held:N     records that were held up, and are handled at once
 ///     late:MS    a record that was held up for so long
+///     anew       the instrument's clock begins again at 0
 ///     chosen     another encoder
 ///     how        writes down whether the last scan has ended by itself
 ///     flow:MS    records of 10 A-scans, every 100 ms; their places are not written down
@@ -65,6 +66,8 @@ private:
                 NotePlace(Record("-", waiting));
         else if (what == "late")
             NotePlace(Record("-", 0, true, 1ms * value.toInt()));
+        else if (what == "anew")
+            m_clockZero = m_now.count();
         else if (what == "how")
             m_log << (m_machine.HasEndedByItself() ? "by-itself" : "stopped");
         else if (what == "chosen")
@@ -78,7 +81,7 @@ private:
     }
     LinePlace Record(const QString& position, int waiting = 0, bool heard = true,
                      LiveTime late = {}) {
-        m_stamp = 7'000'000'000 + (m_now - late).count();
+        m_stamp = (m_now - late).count() - m_clockZero;
         return m_machine.OnRecord(m_now, {.AScans = 10,
                                           .HasEncoder = position != "-",
                                           .Encoder = position.toFloat(),
@@ -120,6 +123,7 @@ private:
     LineAcquisition m_machine;
     LineAcquisition::State m_state = LineAcquisition::State::Idle;
     LiveTime m_now = 1h;
+    int64_t m_clockZero = -7'000'000'000;
     int64_t m_stamp = 0;
     QStringList m_log;
 };
@@ -230,6 +234,12 @@ TEST(LineAcquisition, FollowsItsEvents) {
         {"by time stamps, in parts of an inch", newer, timedInches,
          "open:1000 start ack at:- +700 at:- flow:9200 +200 at:-",
          "lift rate:2500 rate:913 rate:850? Armed first:0 Scanning next:0.28 next:4.04 Idle"},
+        {"time stamps that begin anew with the scan's rate", newer, timed,
+         "open:1000 flow:500 start anew flow:1900 +100 at:- +2500 at:-",
+         "lift rate:2500 rate:913 rate:850? Armed Scanning first:0 next:25"},
+        {"or when it has just begun", newer, timedNow,
+         "open:1000 flow:500 start +100 at:- anew +100 at:- +2300 at:- flow:7500 at:-",
+         "lift rate:2500 rate:913 rate:850? Armed Scanning first:1 next:2 next:25 next:100"},
         {"time stamps that stand still", newer, timed,
          "open:1000 start ack flow:2500 +2500 old +2400 old +100",
          "lift rate:2500 rate:913 rate:850? Armed Scanning no-data Idle"},

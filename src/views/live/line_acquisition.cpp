@@ -152,6 +152,8 @@ LinePlace LineAcquisition::OnRecord(LiveTime now, const LineRecord& record) {
     if (record.Cut || m_state == State::Lost)
         return {};
     m_hasEncoder = record.HasEncoder;
+    if (constexpr int64_t Second = 1'000'000; record.TimeStamp < m_lastStamp - Second)
+        m_startStamp = StartIfTaken(now, record); // the clock began anew, as with another rate
     const bool clockStands = std::exchange(m_lastStamp, record.TimeStamp) == record.TimeStamp;
     if (m_state == State::Measuring)
         return WhileMeasuring(now, record);
@@ -176,10 +178,14 @@ LinePlace LineAcquisition::ByEncoder(const LineRecord& record) {
     return {std::exchange(m_awaitsFirst, false) ? LinePlace::First : LinePlace::Next, m_position};
 }
 
+int64_t LineAcquisition::StartIfTaken(LiveTime when, const LineRecord& record) const {
+    return record.TimeStamp + (m_since - when).count();
+}
+
 LinePlace LineAcquisition::ByTime(LiveTime now, const LineRecord& record) {
     // Of the records until then, the one that came the soonest tells best when that is.
     if (m_awaitsFirst)
-        m_startStamp = std::max(m_startStamp, record.TimeStamp + (m_since - now).count());
+        m_startStamp = std::max(m_startStamp, StartIfTaken(now, record));
     const std::optional<LiveTime> taken = m_rules.NewerHardware
                                               ? m_since + LiveTime(record.TimeStamp - m_startStamp)
                                               : m_stream.TakenAt(now, record.Waiting);

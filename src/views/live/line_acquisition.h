@@ -149,6 +149,8 @@ private:
     void ExpectData(LiveTime now);
     LinePlace WhileMeasuring(LiveTime now, const LineRecord& record);
     LinePlace ByEncoder(const LineRecord& record);
+    /// The time stamp of m_since, if the record was taken then.
+    int64_t StartIfTaken(LiveTime when, const LineRecord& record) const;
     LinePlace ByTime(LiveTime now, const LineRecord& record);
 
     ILineListener& m_listener;

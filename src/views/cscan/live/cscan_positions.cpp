@@ -143,10 +143,10 @@ std::optional<ProbePosition> IntoRegion(const MotorPositioning& setup, ProbePosi
 
 std::optional<ProbePosition> GetAScanPosition(const MotorPositioning& setup,
                                               const CLinkDataRecord& record, size_t index,
-                                              double single) {
+                                              double single, MotorPlace left) {
     if (record.cut || !record.motorStatus)
         return {};
-    ProbePosition position = ByMotor(setup, {record.motorX, record.motorY});
+    ProbePosition position = ByMotor(setup, {record.motorX - left.X, record.motorY - left.Y});
     if (!HasCounters(setup, record))
         return IntoRegion(setup, position);
     if (setup.SingleEncoder && RunsInLines(setup)) {

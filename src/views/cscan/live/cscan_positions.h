@@ -46,10 +46,11 @@ struct MotorPositioning {
 /// By about a cell or more: such a position is as it was counted, and belongs to no cell.
 bool LiesBeforeRegion(const MotorPositioning& setup, const ProbePosition& position);
 
-/// Of the record's A-scan with this index. A single encoder counts `single` there.
+/// Of the record's A-scan with this index. A single encoder counts `single` there, and the motor
+/// had `left` to go to the place that the record tells.
 std::optional<ProbePosition> GetAScanPosition(const MotorPositioning& setup,
                                               const CLinkDataRecord& record, size_t index,
-                                              double single);
+                                              double single, MotorPlace left = {});
 
 /// From here on the encoders count from the place that the motor reports.
 void CountFrom(MotorPlace motor, const MotorPositioning& setup, CEncoderList& encoders);

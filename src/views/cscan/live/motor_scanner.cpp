@@ -8,8 +8,10 @@
 #include "ui/screen_tools.h"
 #include "views/cscan/live/live_cscan.h"
 #include "views/live/live_window.h"
+#include "views/scan/incoming_ascans.h"
 
 #include <algorithm>
+#include <cmath>
 
 using MotorScanState = MotorScanControl::State;
 
@@ -229,11 +231,21 @@ void MotorScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* con
     }
     if (record.motorStatus != 0)
         heard.Motor = {record.motorX, record.motorY};
+    // A record tells the motor's place at its last A-scan. The others were taken on the way there,
+    // unless that is so long that some are missing.
+    MotorPlace way;
+    if (const auto before = std::exchange(m_place, heard.Motor); before && m_place)
+        way = {m_place->X - before->X, m_place->Y - before->Y};
+    if (std::hypot(way.X, way.Y) > WidestFilledGap)
+        way = {};
     if (!m_control.OnRecord(m_screen.Now(), heard))
         return;
     for (size_t i = 0; i < scans.size(); ++i) {
         const float single = record.positions[std::min(i, record.positions.size() - 1)];
-        AddAScan(GetAScanPosition(m_positioning, record, i, double(single)), *scans[i]);
+        const double left = 1 - double(i + 1) / double(scans.size());
+        AddAScan(GetAScanPosition(m_positioning, record, i, double(single),
+                                  {way.X * left, way.Y * left}),
+                 *scans[i]);
     }
 }
 

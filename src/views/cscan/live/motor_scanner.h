@@ -60,8 +60,9 @@ private:
     const bool m_newerHardware;
     MotorPositioning m_positioning;
     MotorScanControl m_control;
-    bool m_unplugged = false;     ///< the single encoder, in the last record
-    bool m_toldDirection = false; ///< that an encoder runs the wrong way, in this scan
+    std::optional<MotorPlace> m_place; ///< of the last record
+    bool m_unplugged = false;          ///< the single encoder, in the last record
+    bool m_toldDirection = false;      ///< that an encoder runs the wrong way, in this scan
     std::unique_ptr<CDLG_MessageBox> m_question;
     PictureId m_startIcon = {}, m_clearIcon = {};
 };
