@@ -15,6 +15,7 @@ QByteArray AirborneBar::Fields(const ProbePose& probe, const Habits& habits) {
         const double way = State == Signal::NoTimes ? 0 : distance - 2 * microphoneRadius + wrong;
         return int32_t(std::lround(way * 10000 / Velocity));
     };
+    const bool deaf = habits.Deaf > 0 && !Habits::IsTurn(habits.Deaf, m_told);
     const double turn = probe.Angle * std::numbers::pi / 180;
     const bool bad = unheard || State == Signal::BadCode;
     Packer fields;
@@ -28,7 +29,9 @@ QByteArray AirborneBar::Fields(const ProbePose& probe, const Habits& habits) {
             x = Base / 2 - toAxis * std::tan(direction);
             below = toAxis * (1 - std::cos(direction));
         }
-        fields << time(std::hypot(Base - x, y, below)) << time(std::hypot(x, y, below));
+        fields << time(std::hypot(Base - x, y, below));
+        const int32_t toSecond = time(std::hypot(x, y, below));
+        fields << (deaf ? 0 : toSecond);
     }
     return fields.Bytes;
 }

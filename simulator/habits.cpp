@@ -28,6 +28,7 @@ std::span<const HabitInfo> AllHabits() {
         {"settings", &Habits::SettingsDelay, "ms until a new setting is in force"},
         {"outliers", &Habits::Outliers, "mm by which a microphone is wrong in each tenth record"},
         {"unheard", &Habits::Unheard, "each n-th record is without the probe's sound"},
+        {"deaf", &Habits::Deaf, "only each n-th record has the times to the second microphone"},
         {"late", &Habits::StepDelay, "ms by which the motor's client tells its steps late"},
         {"stuck", &Habits::StuckAt, "the motor's client stops for good behind this step"},
         {"aside", &Habits::Aside, "mm by which the motor tells a place beside the true one"},

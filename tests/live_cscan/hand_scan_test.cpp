@@ -155,6 +155,20 @@ TEST(LiveFloorMap, RecordsNoAngleThatIsOnlyMisheard) {
         EXPECT_NEAR(desk.Scan().Records()[i].Angle, 0, 1);
 }
 
+/// As under a hand that covers it.
+TEST(LiveFloorMap, RecordsNothingWhileAMicrophoneHearsNothing) {
+    CScanSample floor = FloorSample(false, false);
+    std::get<CFloorMapSettings>(floor.Setup).SetZeroLineOffset(45);
+    HandDesk desk(floor);
+    desk.Begin();
+    desk.Order("habit deaf 1000");
+    desk.Raster("5 60 90 1 1 1");
+    EXPECT_EQ(desk.Count(), 0u);
+    desk.Order("perfect");
+    desk.Raster("5 60 90 1 1 1");
+    EXPECT_EQ(desk.Count(), 90u);
+}
+
 TEST(LiveFloorMap, ReadoutsTurnRedOutsideTheirLimits) {
     HandDesk desk(FloorSample(true, false));
     desk.Begin();
