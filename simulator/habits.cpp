@@ -29,6 +29,8 @@ std::span<const HabitInfo> AllHabits() {
         {"outliers", &Habits::Outliers, "mm by which a microphone is wrong in each tenth record"},
         {"unheard", &Habits::Unheard, "each n-th record is without the probe's sound"},
         {"deaf", &Habits::Deaf, "only each n-th record has the times to the second microphone"},
+        {"repeated", &Habits::Repeated,
+         "the microphones listen anew for each n-th record; the others repeat what they heard"},
         {"late", &Habits::StepDelay, "ms by which the motor's client tells its steps late"},
         {"stuck", &Habits::StuckAt, "the motor's client stops for good behind this step"},
         {"aside", &Habits::Aside, "mm by which the motor tells a place beside the true one"},

@@ -31,6 +31,7 @@ struct Habits {
     double Outliers = 0;
     double Unheard = 0;
     double Deaf = 0;
+    double Repeated = 0;
     // Of the motor and its client
     double StepDelay = 0;
     double StuckAt = 0;
