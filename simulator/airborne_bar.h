@@ -23,8 +23,12 @@ struct AirborneBar {
 
     /// The positioning fields of a data message. The first source is `Along` the bar from the
     /// second microphone, on a pipe as an arc from the point under it.
-    QByteArray Fields(const ProbePose& probe, const Habits& habits);
+    QByteArray Fields(const ProbePose& now, const Habits& habits);
 
 private:
     uint64_t m_told = 0; ///< how often
+    struct {
+        ProbePose Probe;
+        uint64_t Number = 0;
+    } m_heard; ///< last
 };

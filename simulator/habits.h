@@ -31,6 +31,8 @@ struct Habits {
     // Of the microphones
     double Outliers = 0;
     double Unheard = 0;
+    double Deaf = 0;
+    double Repeated = 0;
     // Of the motor and its client
     double StepDelay = 0;
     double StuckAt = 0;

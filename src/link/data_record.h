@@ -3,6 +3,7 @@
 #include "model/ascan_pool.h"
 #include "signal/trace_logic.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <span>
@@ -46,13 +47,19 @@ struct CLinkDataRecord {
     int32_t encoderConnected = 0;
     std::vector<float> positions = {0}; ///< of axis 1, never empty
     std::vector<int32_t> ticks = {0};
-    std::vector<int64_t> timeStamps; ///< microseconds; newer hardware
-    int32_t airborneStatus = 0;      ///< 1 while the airborne signal is received
-    int16_t airborneCode = 0;        ///< -1: signal lost
-    std::array<int32_t, 4> travelTimes{};
+    std::vector<int64_t> timeStamps;      ///< microseconds; newer hardware
+    int32_t airborneStatus = 0;           ///< 1 while the airborne signal is received
+    int16_t airborneCode = 0;             ///< -1: signal lost
+    std::array<int32_t, 4> travelTimes{}; ///< 0 where a microphone has heard nothing
     int32_t motorStatus = 0;
     double motorX = -1;
     double motorY = -1;
+
+    /// By both microphones: else there is no place.
+    bool HasHeard(size_t sources) const {
+        return std::ranges::all_of(std::span(travelTimes).first(2 * sources),
+                                   [](int32_t time) { return time > 0; });
+    }
 };
 
 /// What the program expects of a channel in the data of newer hardware.

@@ -12,7 +12,8 @@ bool MicrophoneSignal::Take(const CLinkDataRecord& record, bool heard) {
     if (heard) {
         m_unheard = {};
         for (size_t i = 0; i < m_times.size(); ++i)
-            m_times[i].Add(record.travelTimes[i]);
+            if (const int32_t time = record.travelTimes[i]; time > 0)
+                m_times[i].Add(time);
         return Presence::Take(true);
     }
     if (WasSeen && record.flags != 0 && m_unheard < RecentReadings::Period * 1ms)

@@ -41,6 +41,7 @@ INSTANTIATE_TEST_SUITE_P(Generations, AirbornePages, testing::Values(1, 2));
 TEST_P(AirbornePages, TwoReadingsFindTheVelocity) {
     Order("habit outliers 10");
     Order("habit unheard 7");
+    Order("habit deaf 4");
     ASSERT_TRUE(Step(ScreenCode::Encoders, PageResult::Next, ScreenCode::AirborneVelocity));
     Measure(Air::ShortDistance, 60);
     Measure(Air::LongDistance, 70);
@@ -150,6 +151,7 @@ TEST_P(AirbornePages, APopupWaitsForTheKeypad) {
 
 TEST_P(AirbornePages, TheMonitorFollowsTheProbeFromItsZeroLine) {
     Order("probe 36 48");
+    Order("habit deaf 4");
     OpenXY();
     Click(XY::Next);
     ASSERT_TRUE(Reaches(ScreenCode::XYProbeLocation));

@@ -131,7 +131,7 @@ TEST(LiveFloorMap, FindsThePitAndShowsItAsItsFileDoes) {
         desk.Order(behind ? "angle 0 behind" : "angle 0");
         desk.Begin();
         EXPECT_EQ(desk.Tracking(), swivelling ? 3 : 2);
-        desk.Raster(swivelling ? "25 105 30 1 1 1 8.5" : "25 105 30 1 1 1");
+        desk.Raster(swivelling ? "25 105.1 30 1 1 1 8.5" : "25 105.1 30 1 1 1");
         EXPECT_EQ(desk.Count(), swivelling ? 90u : 30u);
 
         // The pit is 40 mm along the bar and 35 mm beyond the zero line, counted from the bottom.
@@ -155,6 +155,20 @@ TEST(LiveFloorMap, RecordsNoAngleThatIsOnlyMisheard) {
         EXPECT_NEAR(desk.Scan().Records()[i].Angle, 0, 1);
 }
 
+/// As under a hand that covers it.
+TEST(LiveFloorMap, RecordsNothingWhileAMicrophoneHearsNothing) {
+    CScanSample floor = FloorSample(false, false);
+    std::get<CFloorMapSettings>(floor.Setup).SetZeroLineOffset(45);
+    HandDesk desk(floor);
+    desk.Begin();
+    desk.Order("habit deaf 1000");
+    desk.Raster("5 60.1 90 1 1 1");
+    EXPECT_EQ(desk.Count(), 0u);
+    desk.Order("perfect");
+    desk.Raster("5 60.1 90 1 1 1");
+    EXPECT_EQ(desk.Count(), 90u);
+}
+
 TEST(LiveFloorMap, ReadoutsTurnRedOutsideTheirLimits) {
     HandDesk desk(FloorSample(true, false));
     desk.Begin();
@@ -163,10 +177,10 @@ TEST(LiveFloorMap, ReadoutsTurnRedOutsideTheirLimits) {
         int Id;
         const char* Text;
         bool Recorded;
-    } cases[] = {{30, 80, 5.5, Ids::IdPosX, " PosX  20mm", true},
-                 {30, 160, 5.5, Ids::IdPosX, " PosX -60mm", false},
-                 {104, 80, 5.5, Ids::IdPosY, " PosY 104mm", false},
-                 {40, 80, -12.7, Ids::IdAngle, " Angle -13°", false}};
+    } cases[] = {{30, 80.1, 5.5, Ids::IdPosX, " PosX  20mm", true},
+                 {30, 160.1, 5.5, Ids::IdPosX, " PosX -60mm", false},
+                 {104, 80.1, 5.5, Ids::IdPosY, " PosY 104mm", false},
+                 {40, 80.1, -12.7, Ids::IdAngle, " Angle -13°", false}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Text);
         desk.PutProbe(50, 300);
@@ -187,7 +201,7 @@ TEST(LiveFloorMap, ReadoutsTurnRedOutsideTheirLimits) {
 
 TEST(HandScan, RecordsOnlyWhenWarmedUpAndFound) {
     HandDesk desk;
-    desk.Order("probe 50 30");
+    desk.Order("probe 50 32");
     desk.Open();
     desk.Listen();
     EXPECT_EQ(desk.Count(), 0u);
@@ -212,7 +226,7 @@ TEST(HandScan, RecordsOnlyWhenWarmedUpAndFound) {
 
     for (const char* loss : {"airborne zero", "airborne code", "airborne none"}) {
         desk.Order(loss);
-        desk.PutProbe(10, 50);
+        desk.PutProbe(10, 52);
         EXPECT_EQ(desk.Count(), 1u) << loss;
         EXPECT_TRUE(GetActivePulrec().CurrentAScan().HasSamples());
     }
@@ -230,13 +244,17 @@ TEST(HandScan, GoesOnWhenSomeRecordsAreWithoutTheProbesSound) {
 TEST(HandScan, RecordsNothingWhereTheProbeIsOnlyMisheard) {
     for (const int16_t generation : {1, 2})
         // Where this fast hand stops at once, a place one step further on fits its speed.
-        for (const auto& [step, rows, unheard, misheard] : // step: mm from record to record
-             {std::tuple(2, 25, 0, 8.6), {2, 25, 3, 8.6}, {2, 25, 7, 8.6}, {8, 12, 0, 20.0}}) {
-            SCOPED_TRACE(testing::Message() << generation << ", " << step << ", " << unheard);
+        for (const auto& [step, rows, habit, misheard] : // step: mm from record to record
+             {std::tuple(2, 25, "perfect", 8.6),
+              {2, 25, "habit unheard 3", 8.6},
+              {2, 25, "habit unheard 7", 8.6},
+              {1, 25, "habit repeated 3", 20.0},
+              {8, 12, "perfect", 20.0}}) {
+            SCOPED_TRACE(testing::Message() << generation << ", " << step << ", " << habit);
             HandDesk desk(HandPatch, generation);
             desk.Begin();
+            desk.Order(habit);
             desk.Order(QString("habit outliers %1").arg(misheard));
-            desk.Order(QString("habit unheard %1").arg(unheard));
             desk.Raster(QString("2 %1 95 19 %2 1").arg(Edge).arg(step));
             const CScanGrid& grid = desk.Scan().Grid();
             EXPECT_EQ(desk.Count(), size_t(rows) * 5);
@@ -276,18 +294,22 @@ TEST(HandScan, KnowsAFastHandFromAMisheardPlace) {
 }
 
 TEST(HandScan, AFastHandLosesNoPlacesThatWereHeard) {
-    HandDesk desk;
-    desk.Begin();
-    desk.PutProbe(150, Edge + 18); // outside
-    desk.Order("habit unheard 3");
-    desk.Instrument.Simulator.Ask([](auto& instrument) {
-        for (int along = 2; along < 100; along += 8)
-            instrument.Order(QString("record %1").arg(along));
-        return instrument.Order("record 150");
-    });
-    for (int i = 0; i < 4; ++i)
-        desk.Listen();
-    EXPECT_GE(desk.Count(), 8u); // of 13
+    for (const auto& [habit, heard] :
+         {std::pair("habit unheard 3", 8u), {"habit repeated 2", 5u}}) {
+        SCOPED_TRACE(habit);
+        HandDesk desk;
+        desk.Begin();
+        desk.PutProbe(150, Edge + 18); // outside
+        desk.Order(habit);
+        desk.Instrument.Simulator.Ask([](auto& instrument) {
+            for (int along = 2; along < 100; along += 8)
+                instrument.Order(QString("record %1").arg(along));
+            return instrument.Order("record 150");
+        });
+        for (int i = 0; i < 4; ++i)
+            desk.Listen();
+        EXPECT_GE(desk.Count(), heard); // of 13
+    }
 }
 
 /// A place has its noise, and lies before the line as often as behind it.
@@ -372,7 +394,7 @@ TEST(HandScan, SavingAddsNothingAndAFailureLosesNothing) {
         script
             .In<QFileDialog>([&](QFileDialog&) {
                 const auto held = script.Hold();
-                desk.PutProbe(10, 50);
+                desk.PutProbe(10, 52);
                 EXPECT_EQ(desk.Count(), 1u);
                 EXPECT_EQ(desk.Notice(), LangText(Text::ScanWaitsForSaving));
             })
@@ -423,7 +445,7 @@ TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
     EXPECT_EQ(desk.Screen->FilePath(), path);
     EXPECT_TRUE(desk.Soon([&] { return desk.Tracking() == 0; }));
     desk.Screen->hide();
-    desk.Order("probe 10 50");
+    desk.Order("probe 10 52");
 
     desk.Screen->setEnabled(true);
     desk.Screen->show();
@@ -431,7 +453,7 @@ TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
     EXPECT_TRUE(desk.Soon([&] { return desk.Count() == 2; }));
     EXPECT_EQ(desk.Status(), "");
     EXPECT_EQ(desk.Screen->SaveQuestion(), "") << "a place where the probe was laid aside";
-    desk.PutProbe(30, 50);
+    desk.PutProbe(30, 52);
 
     BoxReader questions;
     questions.Button = 1; // discards what has come since it was saved

@@ -112,15 +112,16 @@ void CDLG_AirborneVelocity::OnKey(InstrumentKey key) {
 
 void CDLG_AirborneVelocity::OnDataPacket(const CLinkDataRecord& record) {
     const bool before = m_signal.Present;
-    const bool news = m_signal.Take(record, record.airborneStatus == 1);
+    const bool news =
+        m_signal.Take(record, record.airborneStatus == 1 && record.travelTimes[1] > 0);
     if (news && (m_signal.Present || record.airborneCode == -1))
         ShowProbePopup(m_signal.Present);
     if (m_signal.Present != before) {
         m_stage = Stage::Short;
         Refresh();
     }
-    if (const int32_t time = m_signal.Times()[1]; m_signal.Present && time > 0) {
-        m_time = time;
+    if (m_signal.Present) {
+        m_time = m_signal.Times()[1];
         ShowValue(CurrentDistance, m_calc.Distance(m_time) / m_factor);
     }
 }

@@ -105,13 +105,10 @@ void CDLG_FloorMapSettings::OnDataPacket(const CLinkDataRecord& record) {
         ShowProbePopup(m_signal.Present);
     if (m_signal.Present != before)
         Refresh();
-    if (!m_settings.ProbeSwiveling || !m_signal.Present || record.airborneCode < 0)
-        return;
-    const auto times = m_signal.Times();
-    ShowAngle(times == std::array<int32_t, 4>{}
-                  ? 0
-                  : m_calc.ComputeProbeAngle(times, double(m_settings.base) * m_factor,
-                                             m_settings.MicrophonesBehind()));
+    if (m_settings.ProbeSwiveling && m_signal.Present && record.airborneCode >= 0 &&
+        record.HasHeard(2))
+        ShowAngle(m_calc.ComputeProbeAngle(m_signal.Times(), double(m_settings.base) * m_factor,
+                                           m_settings.MicrophonesBehind()));
 }
 
 /// The colour goes by the number that is shown.

@@ -55,16 +55,13 @@ void CDLG_ProbeLocationMonitor::OnKey(InstrumentKey key) {
 }
 
 void CDLG_ProbeLocationMonitor::OnDataPacket(const CLinkDataRecord& record) {
-    if (m_signal.Take(record, record.airborneStatus == 1))
+    if (m_signal.Take(record, record.airborneStatus == 1 && record.HasHeard(1)))
         ShowProbePopup(m_signal.Present);
     const auto times = m_signal.Times();
     const double base = double(IsFloorMap() ? m_floorMap.base : m_xy.BaseWidth) * m_factor;
     const bool curved = !IsFloorMap() && m_xy.IsCurvatureDiameterOn;
     const double diameter = curved ? m_xy.CurvatureDiameter * m_factor : 0;
     m_fromBar =
-        times[0] == 0 && times[1] == 0
-            ? 0
-            : SurfacePosition(m_calc.Distance(times[1]), m_calc.Distance(times[0]), base, diameter)
-                  .Y;
+        SurfacePosition(m_calc.Distance(times[1]), m_calc.Distance(times[0]), base, diameter).Y;
     Refresh();
 }

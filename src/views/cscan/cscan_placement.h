@@ -6,6 +6,7 @@
 struct ProbePosition {
     double X = 0, Y = 0;
     int Angle = 0; ///< degrees; only a floor map's swivelling probe has one
+    bool operator==(const ProbePosition&) const = default;
 };
 
 /// How far a floor map's probe is from the zero line, in the direction of its beam.

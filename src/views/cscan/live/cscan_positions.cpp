@@ -27,7 +27,7 @@ AirbornePositioning AirbornePositioning::Of(const CXYEncoderSettings& setup, Len
 std::optional<ProbePosition> GetPacketPosition(const AirbornePositioning& setup,
                                                const CLinkDataRecord& record) {
     const auto& times = record.travelTimes;
-    if (record.cut || record.airborneCode < 0 || (times[0] == 0 && times[1] == 0))
+    if (record.cut || record.airborneCode < 0 || !record.HasHeard(setup.Swivelling ? 2 : 1))
         return {};
     const ProbePlace place = SurfacePosition(
         setup.Calc.Distance(times[1]), setup.Calc.Distance(times[0]), setup.Base, setup.Diameter);

@@ -77,6 +77,8 @@ void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* cons
 void HandScanner::Take(const ProbePosition& place, const CAScan& scan) {
     constexpr double Misheard = 7; // mm; a cycle of the sound in air is longer
     constexpr double Turned = 14;  // degrees; they move the second source, 30 mm off, as far
+    if (!m_latest.empty() && m_latest.back().Place == place)
+        return; // the microphones have not listened anew: no hand is so still
     m_latest.push_back({place, m_records, scan});
     if (m_latest.size() < 3)
         return;
