@@ -103,7 +103,8 @@ void CSimulatedInstrument::OnPulseTimer() {
     if (driving && !inStep)
         AdvanceMotor(now, elapsed, INFINITY);
     m_due = std::min(m_due + rate * elapsed, double(MaxBatch));
-    if (m_due < 1 || m_silent || m_floodRounds > 0 || heldBack ||
+    const bool isAtEnd = m_session.CalibrationEnded && m_options.With.SilentAtEnd != 0;
+    if (m_due < 1 || m_silent || isAtEnd || m_floodRounds > 0 || heldBack ||
         (m_waiting.size() > Congested && !m_standingStill) ||
         (!m_session.Streaming && m_session.Requests == 0))
         return;

@@ -160,6 +160,7 @@ void CSimulatedInstrument::OnCalibration(const QByteArray& payload) {
     m_session.ChannelsSettled = false;
     const int kind = fields.Take<uint8_t>();
     m_session.Untimed = kind == untimedLineScan;
+    m_session.CalibrationEnded = kind == 0;
     if (kind == 0)
         return;
     if (m_refusing)

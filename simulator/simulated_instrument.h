@@ -96,8 +96,9 @@ private:
     struct Session {
         std::map<int, ChannelSetup> Channels;
         std::set<int> Active = {1};
-        bool ChannelsSettled = false; ///< else the next whole channel replaces the active ones
-        int Target = 1;               ///< the channel that was named last
+        bool ChannelsSettled = false;  ///< else the next whole channel replaces the active ones
+        int Target = 1;                ///< the channel that was named last
+        bool CalibrationEnded = false; ///< and no other has begun
         bool Streaming = false;
         int Requests = 0;
         int RateLimit = 0; ///< pulses per second, 0 for none

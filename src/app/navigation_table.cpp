@@ -77,6 +77,7 @@ const Action UnblockSending{Action::BlockSending, 0};
 const Action StopStreaming{Action::StopStreaming};
 const Action TrackProbe{Action::TrackingMode, 2};
 const Action SingleEncoder{Action::EncoderMode, 0};
+const Action CalibrateAScans = Calibration(CalibrationKind::AScans, File::Main);
 const Action CheckCScan{Action::CheckCScan};
 const Action Browser = Open(Id::Browser, Code::Browser);
 const Action MainMenu = Open(Id::MainMenu, Code::MainMenu);
@@ -128,12 +129,10 @@ const std::vector<NavigationRow> Rows = {
      {BlockSending, Log("Opening PP Pulrec"), Close, ChannelOnFile(Code::ChannelFile)}},
     {Code::ChannelFile,
      StageResult::Back,
-     {UnblockSending, Log("Closing PP Pulrec"), Close,
-      Calibration(CalibrationKind::AScans, File::Main), Channel(Code::Channel)}},
+     {UnblockSending, Log("Closing PP Pulrec"), Close, CalibrateAScans, Channel(Code::Channel)}},
     {Code::StripChannelFile,
      StageResult::Back,
-     {UnblockSending, Close, Calibration(CalibrationKind::AScans, File::Main),
-      Channel(Code::StripChannel)}},
+     {UnblockSending, Close, CalibrateAScans, Channel(Code::StripChannel)}},
     {Code::StripChannel, AnyResult, {Close, MainMenu}},
     {Code::SettingsFile, AnyResult, {Close, Browser}},
 
@@ -167,13 +166,12 @@ const std::vector<NavigationRow> Rows = {
     // What to operate
     {Code::OperateMenu,
      OperateResult::Channel,
-     {Load(""), Calibration(CalibrationKind::AScans, File::Main), Close, Channel(Code::Channel)}},
+     {Load(""), CalibrateAScans, Close, Channel(Code::Channel)}},
     {Code::OperateMenu, OperateResult::Scans, {Close, ScansMenu}},
     {Code::OperateMenu, OperateResult::CScans, {Close, CScanMenu}},
     {Code::OperateMenu,
      OperateResult::TwoChannels,
-     {Calibration(CalibrationKind::AScans, File::Main), Close, Enter(ScanStage::Channel),
-      ChannelChooser}},
+     {CalibrateAScans, Close, Enter(ScanStage::Channel), ChannelChooser}},
     {Code::OperateMenu, OperateResult::Back, {Close, MainMenu}},
 
     // Line scans
@@ -311,15 +309,17 @@ const std::vector<NavigationRow> Rows = {
 
     // C-scans: what to scan
     {Code::CScanMenu, CScanMenuResult::Back, {Close, OperateMenu}},
-    {Code::CScanMenu, CScanMenuResult::XY, {Load("XYSCAN"), Close, XYChannel}},
-    {Code::CScanMenu, CScanMenuResult::FloorMap, {Load("XYFloormap"), Close, FloorMapChannel}},
+    {Code::CScanMenu, CScanMenuResult::XY, {Load("XYSCAN"), Close, CalibrateAScans, XYChannel}},
+    {Code::CScanMenu,
+     CScanMenuResult::FloorMap,
+     {Load("XYFloormap"), Close, CalibrateAScans, FloorMapChannel}},
     {Code::CScanMenu,
      CScanMenuResult::LinearEncoder,
      {TrackProbe, Calibration(CalibrationKind::Airborne, File::Main), Close,
       Open(Id::LinearEncoder, Code::LinearEncoder)}},
     {Code::CScanMenu,
      CScanMenuResult::MotorXY,
-     {Load("MotorXYScan"), Close, MotorXYChannel, {Action::MotorReady}}},
+     {Load("MotorXYScan"), Close, CalibrateAScans, MotorXYChannel, {Action::MotorReady}}},
     {Code::LinearEncoder, PageResult::Back, {Close, CScanMenu}},
 
     // XY C-scan: channel, area, probe position, live, recorded

@@ -13,22 +13,26 @@ constexpr qsizetype DatagramHeaderSize = 8;
 constexpr int ExpiryMilliseconds = 1000; ///< the parts of a message follow at once
 constexpr size_t MaxIncomplete = 64;
 
-/// The limited broadcast leaves through one network only, so each one is addressed by itself.
-/// A computer without a network can still search for an instrument that runs on it.
-std::vector<QHostAddress> BroadcastAddresses() {
-    std::vector<QHostAddress> addresses;
+/// On each network twice: only the limited broadcast reaches instruments that have another mask,
+/// and only the network's own tells them the right one of several addresses to answer to. A
+/// computer without a network can still search for an instrument that runs on it.
+std::vector<QNetworkDatagram> ToEverybody() {
+    constexpr uint16_t port = CUDPSocket::InstrumentPort;
+    std::vector<QNetworkDatagram> datagrams;
     for (const QNetworkInterface& network : QNetworkInterface::allInterfaces()) {
         const auto flags = network.flags();
         if (!flags.testFlag(QNetworkInterface::IsRunning) ||
             !flags.testFlag(QNetworkInterface::CanBroadcast))
             continue;
+        datagrams.emplace_back(QByteArray(), QHostAddress::Broadcast, port)
+            .setInterfaceIndex(uint(network.index()));
         for (const QNetworkAddressEntry& entry : network.addressEntries())
             if (!entry.broadcast().isNull())
-                addresses.push_back(entry.broadcast());
+                datagrams.emplace_back(QByteArray(), entry.broadcast(), port);
     }
-    if (addresses.empty())
-        addresses.emplace_back(QHostAddress::LocalHost);
-    return addresses;
+    if (datagrams.empty())
+        datagrams.emplace_back(QByteArray(), QHostAddress::LocalHost, port);
+    return datagrams;
 }
 
 } // namespace
@@ -46,13 +50,15 @@ CUDPSocket::CUDPSocket(uint16_t localPort, MessageHandler onMessage)
 void CUDPSocket::QueueMessage(int32_t code, std::span<const std::byte> payload,
                               const QHostAddress& address) {
     const QByteArray message = MakePayload(code, int32_t(payload.size()), payload);
-    const auto receivers =
-        address.isNull() ? BroadcastAddresses() : std::vector<QHostAddress>{address};
-    for (const QHostAddress& receiver : receivers)
-        for (qsizetype sent = 0; sent < message.size(); sent += MaxDatagram)
-            if (m_socket.writeDatagram(message.mid(sent, MaxDatagram), receiver, InstrumentPort) <
-                0)
+    std::vector<QNetworkDatagram> datagrams =
+        address.isNull() ? ToEverybody()
+                         : std::vector{QNetworkDatagram({}, address, InstrumentPort)};
+    for (QNetworkDatagram& datagram : datagrams)
+        for (qsizetype sent = 0; sent < message.size(); sent += MaxDatagram) {
+            datagram.setData(message.mid(sent, MaxDatagram));
+            if (m_socket.writeDatagram(datagram) < 0)
                 break; // lost like any datagram may be; a search is repeated
+        }
 }
 
 void CUDPSocket::Receive() {

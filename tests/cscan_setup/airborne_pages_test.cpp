@@ -55,6 +55,20 @@ TEST_P(AirbornePages, TwoReadingsFindTheVelocity) {
     EXPECT_EQ(ParamOf(Air::ZeroOffset).GetValueText(), "8.4 mm");
 }
 
+TEST_P(AirbornePages, FollowChannelsThatHearTheInstrumentAfterAnyOther) {
+    Order("habit ends 1");
+    for (const auto& [choice, code] :
+         {std::pair{int(CScanMenuResult::XY), ScreenCode::XYChannel},
+          {int(CScanMenuResult::FloorMap), ScreenCode::FloorMapChannel},
+          {int(CScanMenuResult::MotorXY), ScreenCode::MotorXYChannel}}) {
+        ASSERT_TRUE(Step(ScreenCode::OperateMenu, OperateResult::Channel, ScreenCode::Channel));
+        ASSERT_TRUE(Step(ScreenCode::Channel, StageResult::Next, ScreenCode::OperateMenu));
+        ASSERT_TRUE(Step(ScreenCode::OperateMenu, OperateResult::CScans, ScreenCode::CScanMenu));
+        ASSERT_TRUE(Step(ScreenCode::CScanMenu, choice, code));
+        AwaitRecords();
+    }
+}
+
 TEST_P(AirbornePages, NextNeedsNoLuckWithTheMicrophones) {
     Order("habit unheard 2");
     for (int i = 0; i < 6; ++i) {
