@@ -263,6 +263,18 @@ TEST(ChannelRecord, KeepsTheOffsetOfTheCurve) {
     EXPECT_EQ(second.Curves.DacTable[0], slope.Curves.DacTable[0]);
 }
 
+/// The gain has no threshold to store, and an offset can be the logarithm of 0.
+TEST(ChannelRecord, IsReadWithWhatIsNoNumberWhereItTellsNothing) {
+    ChannelRecordBytes record{.Params = {{35, 2}, {36, 1}}, .CurveOffset = 0};
+    Recording sound, other;
+    ASSERT_EQ(Read(sound, record.Written().Bytes), ResultCode::Ok);
+    record.GainThreshold = NAN;
+    record.CurveOffset = -INFINITY;
+    ASSERT_EQ(Read(other, record.Written().Bytes), ResultCode::Ok);
+    EXPECT_EQ(other.Curves.DacTable[0], sound.Curves.DacTable[0]);
+    EXPECT_EQ(other.At(Param::Gain).GetValueText(), sound.At(Param::Gain).GetValueText());
+}
+
 bool HasFiniteCurves(const CPulrec& channel) {
     const auto finite = [](float value) { return std::isfinite(value); };
     return std::ranges::all_of(channel.Curves.DacTable[0], finite) &&

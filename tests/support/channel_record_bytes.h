@@ -15,6 +15,8 @@ struct ChannelRecordBytes {
     std::map<int, float> Params = {}; ///< in place of the defaults below
     int AScanState = -1;
     std::vector<int> PointLevels = {}; ///< of the first DAC points
+    float CurveOffset = 1.2f;
+    float GainThreshold = 0; ///< which has no meaning
     bool DgsBlock = false;
     int Samples = 0;
     bool Traces = true;
@@ -47,7 +49,7 @@ struct ChannelRecordBytes {
                     .Put(int16_t(i < std::ssize(PointLevels) ? PointLevels[size_t(i)] : 200 - i))
                     .Put(0.5f)
                     .Put(int32_t(1000 + i))
-                    .Put(1.2f);
+                    .Put(CurveOffset);
             out.Put(int32_t(0)).Put(int32_t(1)); // gain zones B, A
             WriteAScan(out);
             out.Put(int32_t(0)).Put(int16_t(2)).Put(int32_t(1)); // logarithmic, logic, dB spectrum
@@ -118,8 +120,8 @@ private:
                     out.Put(int16_t(0));
                 return;
             }
-            out.Put(0.0f).Put(d.value).Put(0.0f).Put(int32_t(0)).Put(value).Put(0.0f).Put(value);
-            out.Put(d.min).Put(d.max);
+            out.Put(0.0f).Put(d.value).Put(id == 4 ? GainThreshold : 0).Put(int32_t(0));
+            out.Put(value).Put(0.0f).Put(value).Put(d.min).Put(d.max);
             out.Put(int16_t(-1)).Put(int16_t(id)).Put(int16_t(0)).Put(int32_t(d.isList));
             out.Put(int32_t(0)).Mark("steps").Put(int32_t(d.isList ? 0 : 2));
             // Decimals, ranges, wrap; sends, as a live writer had it; signed; notifies; state.

@@ -12,11 +12,14 @@ float Bounded(float number) {
     return std::clamp(number, -1e6f, 1e6f);
 }
 
-float ReadNumber(FileReader& file) {
-    const auto value = file.Read<float>();
+static float Finite(float value) {
     if (!std::isfinite(value))
         throw FormatSizeManagerException("A value that is no number");
     return Bounded(value);
+}
+
+float ReadNumber(FileReader& file) {
+    return Finite(file.Read<float>());
 }
 
 float ReadAmplitude(FileReader& file) {
@@ -24,6 +27,11 @@ float ReadAmplitude(FileReader& file) {
     if (std::isnan(value))
         throw FormatSizeManagerException("An amplitude that is no number");
     return std::clamp(value, -HighestAmplitude, HighestAmplitude);
+}
+
+float ReadCurveOffset(FileReader& file) {
+    const auto decibels = file.Read<float>();
+    return std::isinf(decibels) ? 0 : Finite(decibels);
 }
 
 QByteArray PackDacPoints(std::span<const DacPoint> points) {
@@ -49,7 +57,7 @@ bool UnpackDacPoints(const QByteArray& bytes, std::span<DacPoint> points) {
             packed.Read(point.SampleLevel);
             point.Level = int16_t(packed.Read<int32_t>());
             point.Amplitude = ReadAmplitude(packed);
-            point.Offset = ReadNumber(packed);
+            point.Offset = ReadCurveOffset(packed);
         }
     } catch (const FormatSizeManagerException&) {
         return false;

@@ -122,6 +122,9 @@ float Bounded(float number);
 float ReadNumber(FileReader& file);
 /// The height of a curve's point. Other programs let that of a steep dB/mm curve become infinite.
 float ReadAmplitude(FileReader& file);
+/// The decibels by which a curve was moved. Other programs may store the logarithm of 0 once the
+/// reject has hidden the beginning of a dB/mm curve; the curve lies right without it.
+float ReadCurveOffset(FileReader& file);
 
 inline constexpr float ShortestIEGate = 0.01F; ///< microseconds
 

@@ -448,18 +448,16 @@ QString CPulrecParam::ReadRecord(FileReader& file) {
 }
 
 void CPulrecParam::ReadValues(FileReader& file) {
-    ReadNumber(file); // zero band
+    file.Skip(4); // zero band
     const float standard = ReadNumber(file);
-    const float threshold = ReadNumber(file);
-    file.Skip(4);
+    file.Skip(8); // threshold: the gain has none, so anything may stand there
     const float value = ReadNumber(file);
     file.Skip(4); // low zero band
     if (ReadNumber(file) != value)
         throw FormatSizeManagerException("A parameter with two values");
     const float min = ReadNumber(file);
     const float max = ReadNumber(file);
-    const int thresholdStep = file.Read<int16_t>();
-    file.Skip(2); // parameter index
+    file.Skip(4); // threshold step, parameter index
     const int stepIndex = file.Read<int16_t>();
     const auto kind = file.Read<int32_t>();
     file.Skip(4); // label
@@ -477,8 +475,6 @@ void CPulrecParam::ReadValues(FileReader& file) {
         throw FormatSizeManagerException("A parameter is of another kind");
 
     m_default = standard;
-    m_desc.Threshold = threshold;
-    m_desc.ThresholdStep = thresholdStep;
     m_desc.Min = min;
     m_desc.Max = max;
     m_desc.Value = value;

@@ -52,7 +52,7 @@ DacPoint ReadDacPoint(FileReader& file) {
     file.Read(point.Level);
     point.Amplitude = ReadAmplitude(file);
     file.Read(point.SampleLevel);
-    point.Offset = ReadNumber(file);
+    point.Offset = ReadCurveOffset(file);
     return point;
 }
 
