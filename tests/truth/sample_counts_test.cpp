@@ -166,7 +166,7 @@ TEST_P(OtherSampleCount, InAMotorisedScan) {
 TEST(LongRange, AnFdbScanHasTheWallWhereItIs) {
     constexpr double HalfWave = 0.6; // mm, by which a flank may come before the peak
     for (const int16_t generation : {1, 2})
-        for (const float range : {160, 200}) {
+        for (const float range : {160, 200, 400}) {
             SCOPED_TRACE(testing::Message() << generation << ", " << range << " mm");
             StripsDesk desk({.Generation = generation});
             desk.SetUpForSpectra();

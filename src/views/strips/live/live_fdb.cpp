@@ -2,6 +2,16 @@
 
 #include "foundation/language.h"
 
+/// The points for spectra, at half the usual rate, reach no farther than this.
+static float LongestRange(const CPulrec& live) {
+    constexpr double Microseconds = AScanLayout::MaxPoints / (SamplesPerMicrosecond / 2);
+    const double duration = live.GetDisplayWindow().Duration();
+    const float range = live.GetParamFloat(Param::Range);
+    return live.FollowsInterfaceEcho() || duration <= Microseconds
+               ? range
+               : float(range * Microseconds / duration);
+}
+
 static void SetUpFdbChannels(StripInspection& inspection) {
     const CPulrec& live = GetActivePulrec();
     inspection.Channels.Allocate(2, ChannelKind::Offline);
@@ -10,6 +20,7 @@ static void SetUpFdbChannels(StripInspection& inspection) {
         CChannelSettingsEntry& entry = *inspection.Channels.GetChannel(n++);
         entry.Settings->CopyFrom(live);
         entry.Settings->SetChoice(display);
+        entry.Settings->SetParamValue(Param::Range, LongestRange(live));
         entry.Settings->Settle();
         entry.Settings->UpdateGates(CPulrec::AllGates);
         entry.StripType = int(type);
