@@ -11,7 +11,6 @@ QByteArray AirborneBar::Fields(const ProbePose& now, const Habits& habits) {
     if (habits.Repeated < 1 || Habits::IsTurn(habits.Repeated, m_told))
         m_heard = {now, m_heard.Number + 1};
     const auto& [probe, number] = m_heard;
-    const double trembling = 0.1 * double(number % 3); // no hand holds it quite still
     uint64_t misheard = Habits::IsTurn(10, number) ? number / 10 % 4 : 4; // which of the times
     const bool unheard = State == Signal::Lost || Habits::IsTurn(habits.Unheard, m_told);
     const auto time = [&](double distance) { // in 0.1 microseconds
@@ -25,7 +24,7 @@ QByteArray AirborneBar::Fields(const ProbePose& now, const Habits& habits) {
     Packer fields;
     fields << int32_t(!unheard) << int16_t(bad ? -1 : 0) << int32_t(3);
     for (const double gap : {0.0, Behind ? -sourceGap : sourceGap}) {
-        double x = probe.Along + trembling - gap * std::sin(turn), below = 0;
+        double x = probe.Along - gap * std::sin(turn), below = 0;
         const double y = probe.Away + gap * std::cos(turn);
         if (Diameter > 0) { // the source stands on a mast, as high as the middle of the bar
             const double toAxis = aboveShell + Diameter / 2;

@@ -131,7 +131,7 @@ TEST(LiveFloorMap, FindsThePitAndShowsItAsItsFileDoes) {
         desk.Order(behind ? "angle 0 behind" : "angle 0");
         desk.Begin();
         EXPECT_EQ(desk.Tracking(), swivelling ? 3 : 2);
-        desk.Raster(swivelling ? "25 105.1 30 1 1 1 8.5" : "25 105.1 30 1 1 1");
+        desk.Raster(swivelling ? "25 105 30 1 1 1 8.5" : "25 105 30 1 1 1");
         EXPECT_EQ(desk.Count(), swivelling ? 90u : 30u);
 
         // The pit is 40 mm along the bar and 35 mm beyond the zero line, counted from the bottom.
@@ -162,10 +162,10 @@ TEST(LiveFloorMap, RecordsNothingWhileAMicrophoneHearsNothing) {
     HandDesk desk(floor);
     desk.Begin();
     desk.Order("habit deaf 1000");
-    desk.Raster("5 60.1 90 1 1 1");
+    desk.Raster("5 60 90 1 1 1");
     EXPECT_EQ(desk.Count(), 0u);
     desk.Order("perfect");
-    desk.Raster("5 60.1 90 1 1 1");
+    desk.Raster("5 60 90 1 1 1");
     EXPECT_EQ(desk.Count(), 90u);
 }
 
@@ -177,10 +177,10 @@ TEST(LiveFloorMap, ReadoutsTurnRedOutsideTheirLimits) {
         int Id;
         const char* Text;
         bool Recorded;
-    } cases[] = {{30, 80.1, 5.5, Ids::IdPosX, " PosX  20mm", true},
-                 {30, 160.1, 5.5, Ids::IdPosX, " PosX -60mm", false},
-                 {104, 80.1, 5.5, Ids::IdPosY, " PosY 104mm", false},
-                 {40, 80.1, -12.7, Ids::IdAngle, " Angle -13°", false}};
+    } cases[] = {{30, 80, 5.5, Ids::IdPosX, " PosX  20mm", true},
+                 {30, 160, 5.5, Ids::IdPosX, " PosX -60mm", false},
+                 {104, 80, 5.5, Ids::IdPosY, " PosY 104mm", false},
+                 {40, 80, -12.7, Ids::IdAngle, " Angle -13°", false}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Text);
         desk.PutProbe(50, 300);
@@ -201,7 +201,7 @@ TEST(LiveFloorMap, ReadoutsTurnRedOutsideTheirLimits) {
 
 TEST(HandScan, RecordsOnlyWhenWarmedUpAndFound) {
     HandDesk desk;
-    desk.Order("probe 50 32");
+    desk.Order("probe 50 30");
     desk.Open();
     desk.Listen();
     EXPECT_EQ(desk.Count(), 0u);
@@ -226,7 +226,7 @@ TEST(HandScan, RecordsOnlyWhenWarmedUpAndFound) {
 
     for (const char* loss : {"airborne zero", "airborne code", "airborne none"}) {
         desk.Order(loss);
-        desk.PutProbe(10, 52);
+        desk.PutProbe(10, 50);
         EXPECT_EQ(desk.Count(), 1u) << loss;
         EXPECT_TRUE(GetActivePulrec().CurrentAScan().HasSamples());
     }
@@ -272,7 +272,7 @@ TEST(HandScan, KnowsAFastHandFromAMisheardPlace) {
         std::vector<int> Recorded; ///< cells of 4 mm
     } cases[] = {{"fast", {2, 18, 34, 50, 66, 82, 98}, {0, 4, 8, 12, 16, 20, 24}},
                  {"to and fro", {34, 50, 66, 58, 42, 26}, {8, 12, 16, 14, 10, 6}},
-                 {"misheard after a pause", {30, 42, 42, 42}, {10}},
+                 {"misheard after a pause", {30, 42, 42.1, 42}, {10}},
                  {"misheard on the way", {2, 12, 22, 46, 42, 52, 62}, {0, 3, 5, 10, 13, 15}}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Name);
@@ -328,7 +328,7 @@ TEST(HandScan, ARecordsPlaceIsThatOfItsLastAScan) {
     desk.PutProbe(150, Edge + 18);
     desk.Instrument.Simulator.Ask([](auto& instrument) {
         // back wall, inclusion; outside
-        for (const char* order : {"record 42 18", "record 42 18.5", "record 42 18.5", "record 150"})
+        for (const char* order : {"record 42 18", "record 42 18.5", "record 42 18.6", "record 150"})
             instrument.Order(order);
         return true;
     });
@@ -394,7 +394,7 @@ TEST(HandScan, SavingAddsNothingAndAFailureLosesNothing) {
         script
             .In<QFileDialog>([&](QFileDialog&) {
                 const auto held = script.Hold();
-                desk.PutProbe(10, 52);
+                desk.PutProbe(10, 50);
                 EXPECT_EQ(desk.Count(), 1u);
                 EXPECT_EQ(desk.Notice(), LangText(Text::ScanWaitsForSaving));
             })
@@ -445,7 +445,7 @@ TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
     EXPECT_EQ(desk.Screen->FilePath(), path);
     EXPECT_TRUE(desk.Soon([&] { return desk.Tracking() == 0; }));
     desk.Screen->hide();
-    desk.Order("probe 10 52");
+    desk.Order("probe 10 50");
 
     desk.Screen->setEnabled(true);
     desk.Screen->show();
@@ -453,7 +453,7 @@ TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
     EXPECT_TRUE(desk.Soon([&] { return desk.Count() == 2; }));
     EXPECT_EQ(desk.Status(), "");
     EXPECT_EQ(desk.Screen->SaveQuestion(), "") << "a place where the probe was laid aside";
-    desk.PutProbe(30, 52);
+    desk.PutProbe(30, 50);
 
     BoxReader questions;
     questions.Button = 1; // discards what has come since it was saved

@@ -59,7 +59,8 @@ void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* cons
     if (record.cut)
         return;
     ++m_records;
-    const bool heard = record.airborneStatus == 1 || (!m_floorMap && record.motorStatus);
+    const bool heard = (record.airborneStatus == 1 || (!m_floorMap && record.motorStatus)) &&
+                       record.HasHeard(m_setup.Swivelling ? 2 : 1);
     if (!m_floorMap || record.airborneCode >= 0)
         FollowSignal(record, heard);
     OnTick();
@@ -77,8 +78,13 @@ void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* cons
 void HandScanner::Take(const ProbePosition& place, const CAScan& scan) {
     constexpr double Misheard = 7; // mm; a cycle of the sound in air is longer
     constexpr double Turned = 14;  // degrees; they move the second source, 30 mm off, as far
-    if (!m_latest.empty() && m_latest.back().Place == place)
-        return; // the microphones have not listened anew: no hand is so still
+    constexpr int Still = 4;       // in less, the microphones may not have listened anew
+    if (!m_latest.empty() && m_latest.back().Place == place) {
+        Heard& same = m_latest.back();
+        if (++same.Times >= Still)
+            m_screen.AddAScan(place, same.Scan ? *std::exchange(same.Scan, {}) : scan);
+        return;
+    }
     m_latest.push_back({place, m_records, scan});
     if (m_latest.size() < 3)
         return;

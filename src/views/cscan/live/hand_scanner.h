@@ -40,6 +40,7 @@ private:
         ProbePosition Place;
         int64_t Record;             ///< counted from the first one on
         std::optional<CAScan> Scan; ///< until it is recorded
+        int Times = 1;              ///< that it was heard in a row
     };
     int64_t m_records = 0;
     std::deque<Heard> m_latest;
