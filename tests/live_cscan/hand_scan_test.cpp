@@ -244,18 +244,18 @@ TEST(HandScan, GoesOnWhenSomeRecordsAreWithoutTheProbesSound) {
 TEST(HandScan, RecordsNothingWhereTheProbeIsOnlyMisheard) {
     for (const int16_t generation : {1, 2})
         // Where this fast hand stops at once, a place one step further on fits its speed.
-        for (const auto& [step, rows, habit, misheard] : // step: mm from record to record
-             {std::tuple(2, 25, "perfect", 8.6),
-              {2, 25, "habit unheard 3", 8.6},
-              {2, 25, "habit unheard 7", 8.6},
-              {1, 25, "habit repeated 3", 20.0},
-              {8, 12, "perfect", 20.0}}) {
+        for (const auto& [step, way, rows, habit, misheard] : // step: mm from record to record
+             {std::tuple(2, 95, 25, "perfect", 8.6),
+              {2, 95, 25, "habit unheard 3", 8.6},
+              {2, 95, 25, "habit unheard 7", 8.6},
+              {1, 96, 25, "habit repeated 3", 20.0}, // elsewhere on each line
+              {8, 95, 12, "perfect", 20.0}}) {
             SCOPED_TRACE(testing::Message() << generation << ", " << step << ", " << habit);
             HandDesk desk(HandPatch, generation);
             desk.Begin();
             desk.Order(habit);
             desk.Order(QString("habit outliers %1").arg(misheard));
-            desk.Raster(QString("2 %1 95 19 %2 1").arg(Edge).arg(step));
+            desk.Raster(QString("2 %1 %2 19 %3 1").arg(Edge).arg(way).arg(step));
             const CScanGrid& grid = desk.Scan().Grid();
             EXPECT_EQ(desk.Count(), size_t(rows) * 5);
             for (int column = 5; column < grid.Columns; ++column)
