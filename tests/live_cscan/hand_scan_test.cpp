@@ -209,13 +209,14 @@ TEST(HandScan, RecordsOnlyWhenWarmedUpAndFound) {
 
     // A loss during the warm-up gives the window back.
     ASSERT_TRUE(desk.IsWaiting());
-    for (const char* loss : {"airborne none", "airborne off"}) {
+    for (const char* loss : {"airborne none", "airborne off", "habit deaf 1000"}) {
         desk.Order(loss);
         ASSERT_TRUE(desk.Soon([&] { return desk.Status().contains("was lost"); })) << loss;
         EXPECT_FALSE(desk.IsWaiting());
         EXPECT_TRUE(desk.Screen->FindControl(Ids::IdBack)->isEnabled());
         desk.Screen->Time += std::chrono::seconds(5);
         desk.Order("airborne on");
+        desk.Order("perfect");
         desk.Listen();
         EXPECT_THAT(desk.Status().toStdString(), HasSubstr("signal found"));
         EXPECT_EQ(desk.Count(), 0u);
