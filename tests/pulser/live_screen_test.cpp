@@ -1,4 +1,5 @@
 #include "link/data_record.h"
+#include "model/echo_path.h"
 #include "pulser/pulser_test_support.h"
 #include "report/print_dialogs.h"
 #include "setup/channel_files.h"
@@ -255,14 +256,19 @@ TEST_P(LivePulser, TheSpectrumHasItsOwnToolsAndIsNoSetUpForAScan) {
     EXPECT_EQ(Slot(1).GetParam()->Id(), Param::LowFFT);
     EXPECT_TRUE(Reference().isVisible());
     EXPECT_EQ(Reference().Drawing.DisplayMode, DisplayMode::RF);
+    Set(Param::aStart, 8);
+    Set(Param::aWidth, 10);
+    Set(Param::aThreshold, 10);
     // The echoes ring at 5 MHz; over long ranges the instrument takes half as many samples.
-    for (const float range : {180.0F, 400.0F, 50.0F}) {
+    for (const float range : {180.0F, 290.0F, 400.0F, 50.0F}) {
         Set(Param::Range, range);
         ASSERT_TRUE(InstrumentHas(Param::Range, range));
         AwaitRecords();
         const std::vector<float>& trace = AScan().Drawing.Trace;
         const float place = float(std::ranges::max_element(trace) - trace.begin());
         EXPECT_NEAR(place / float(trace.size()) * Value(Param::HighFFT), 5, 0.7) << range;
+        if (range < 296) // as far as its A-scans reach
+            EXPECT_NEAR(EchoPath(Channel())(Channel().CurrentAScan()), 12, 0.7) << range;
     }
 
     Keys({Key_F8});

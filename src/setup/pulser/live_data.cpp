@@ -64,6 +64,8 @@ bool LiveData::Take(const CLinkDataRecord& record) {
         m_batch.push_back(scan.get());
     if (m_channel.FollowsInterfaceEcho())
         item.TellSurface();
+    else
+        std::ranges::for_each(m_batch, [&](CAScan* scan) { m_channel.EndWithRange(*scan); });
     CAScanProcParams params;
     params.Fixed = PP_NO_STANDARD_LEVEL;
     m_envelope.SetProcParams(params);
