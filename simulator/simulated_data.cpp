@@ -51,9 +51,7 @@ ProbePose CSimulatedInstrument::ProbePlace(int channel, const Pulse& pulse) cons
 }
 
 double CSimulatedInstrument::PulseRate() const {
-    const ChannelSetup& first = Channel(*m_session.Active.begin());
-    const float pulses = m_options.With.SlowAveraging != 0 ? first.At(ChannelSetup::Averaging) : 1;
-    return std::max(first.At(ChannelSetup::PRF), 1.0F) / std::max(pulses, 1.0F);
+    return Channel(*m_session.Active.begin()).PulseRate(m_options.With);
 }
 
 SimulatedEncoders::Places CSimulatedInstrument::WheelPlaces(const Pulse& pulse) const {
