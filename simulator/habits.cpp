@@ -28,6 +28,8 @@ std::span<const HabitInfo> AllHabits() {
         {"samples", &Habits::MoreSamples,
          "so many more than a short range should have; -1: one fewer"},
         {"settings", &Habits::SettingsDelay, "ms until a new setting is in force"},
+        {"averages", &Habits::SlowAveraging,
+         "1: each A-scan takes as many pulses as are averaged; a new setting waits for its end"},
         {"ends", &Habits::SilentAtEnd,
          "1: no records come from the end of a calibration to the beginning of the next"},
         {"outliers", &Habits::Outliers, "mm by which a microphone is wrong in each tenth record"},

@@ -28,6 +28,7 @@ struct Habits {
     double Swapped = 0;
     double MoreSamples = 0;
     double SettingsDelay = 0;
+    double SlowAveraging = 0;
     double SilentAtEnd = 0;
     // Of the microphones
     double Outliers = 0;

@@ -51,7 +51,7 @@ ProbePose CSimulatedInstrument::ProbePlace(int channel, const Pulse& pulse) cons
 }
 
 double CSimulatedInstrument::PulseRate() const {
-    return std::max(Channel(*m_session.Active.begin()).At(ChannelSetup::PRF), 1.0F);
+    return Channel(*m_session.Active.begin()).PulseRate(m_options.With);
 }
 
 SimulatedEncoders::Places CSimulatedInstrument::WheelPlaces(const Pulse& pulse) const {

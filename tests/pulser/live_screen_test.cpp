@@ -357,11 +357,15 @@ TEST_P(LivePulser, TheSecondAScanHasNoCurvesWhateverGainItsStandardLevelNeeds) {
 }
 
 TEST_P(LivePulser, FrozenRightAfterANewRangeTheWallIsAsThickAsBefore) {
-    for (const auto& [exactTimes, obeysAfter] : {std::pair(0, 400), {1, 1000}}) {
-        SCOPED_TRACE(obeysAfter);
+    const std::tuple<bool, const char*, float> cases[] = {{false, "habit settings 400", 0},
+                                                          {true, "habit settings 1000", 0},
+                                                          {false, "habit averages 1", 500}};
+    for (const auto& [exactTimes, habit, averaging] : cases) {
+        SCOPED_TRACE(habit);
         House.preferences.SetExtraTOFAccuracy(exactTimes);
         Open();
-        Order(QString("habit settings %1").arg(obeysAfter));
+        Set(Param::Averaging, averaging);
+        Order(habit);
         Channel().SetChoice(ReadoutKind::SoundPathA);
         for (const float range : {100.0F, 30.0F, 50.0F}) {
             Channel().ChangeParamValue(Param::Range, range);
