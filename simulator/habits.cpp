@@ -27,6 +27,7 @@ std::span<const HabitInfo> AllHabits() {
         {"swapped", &Habits::Swapped, "each n-th record comes before the one that it follows"},
         {"samples", &Habits::MoreSamples,
          "so many more than a short range should have; -1: one fewer"},
+        {"mute", &Habits::Mute, "the channel of this number has no A-scans in the records"},
         {"settings", &Habits::SettingsDelay, "ms until a new setting is in force"},
         {"ends", &Habits::SilentAtEnd,
          "1: no records come from the end of a calibration to the beginning of the next"},
