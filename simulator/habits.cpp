@@ -27,6 +27,7 @@ std::span<const HabitInfo> AllHabits() {
         {"swapped", &Habits::Swapped, "each n-th record comes before the one that it follows"},
         {"samples", &Habits::MoreSamples,
          "so many more than a short range should have; -1: one fewer"},
+        {"mute", &Habits::Mute, "the channel of this number has no A-scans in the records"},
         {"settings", &Habits::SettingsDelay, "ms until a new setting is in force"},
         {"averages", &Habits::SlowAveraging,
          "1: each A-scan takes as many pulses as are averaged; a new setting waits for its end"},
