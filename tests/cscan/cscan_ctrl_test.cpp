@@ -149,6 +149,22 @@ TEST_F(CScanControl, WhatIsClickedOnIsMeasuredFlippedAndScrolled) {
     }
 }
 
+TEST_F(CScanControl, ACursorIsSeenOnAWallOfItsOwnColour) {
+    ShowMotorised();
+    plan.ScrollTo({200, 170});
+    const QRect flaw = SeenAs({600, 400}, plan.Geometry().Plan);
+    plan.EnterMouseMode(MouseMode::Length);
+    Click(flaw.center() - QPoint(9, 0));
+    Click(flaw.center() + QPoint(9, 0));
+    const QImage image = plan.CreateSnapshotBitmap();
+    for (const Qt::GlobalColor color : {Qt::green, Qt::red}) {
+        const QRect line = BoxOf(image, flaw, QColor(color).rgb());
+        ASSERT_EQ(line.width(), 2);
+        for (const int beside : {line.left() - 1, line.right() + 1})
+            EXPECT_EQ(image.pixelColor(beside, flaw.top()), QColor(Qt::white));
+    }
+}
+
 TEST_F(CScanControl, PaperShowsWhatIsInSightOfALargeWindowWithLegibleNumbers) {
     plan.resize(2200, 1400);
     ShowMotorised();

@@ -530,6 +530,9 @@ TEST_P(LiveBScanHardware, MeasuresFromTheInterfaceEcho) {
     const auto scan = SaveAndRead();
     for (const auto& [position, depth] : {std::pair{1.0F, 12}, {10, 12}, {30, 12}, {50, 5}})
         EXPECT_NEAR(scan->GetDepth(scan->PositionToColumn(position)), depth, 0.5) << position;
+
+    Open(true); // behind more water by now, which is no new setting
+    EXPECT_EQ(Screen->GetState(), State::Idle);
 }
 
 TEST_P(LiveBScanHardware, MeasuresItsRateOnceForTheSameSettings) {

@@ -14,6 +14,8 @@ static constexpr char CountName[] = "ProcessedAScans";
 std::vector<RateSetting> GateRateSettings(const CPulrec& channel) {
     const auto whole = [&](Param param) { return int32_t(channel.GetParamInt(param)); };
     const auto real = [&](Param param) { return channel.GetParamFloat(param); };
+    // Behind water, other delays are in force with each A-scan.
+    const auto set = [&](Param param) { return channel.At(param).OwnValue(); };
     return {{"PRF", whole(Param::PRF)},
             {"Range", real(Param::Range)},
             {"ASwitch", real(Param::aSwitch)},
@@ -21,8 +23,8 @@ std::vector<RateSetting> GateRateSettings(const CPulrec& channel) {
             {"AWidth", real(Param::aWidth)},
             {"AThreshold", whole(Param::aThreshold)},
             {"USVel", real(Param::USVelocity)},
-            {"DispDelay", real(Param::DisplayDelay)},
-            {"ProbeDelay", real(Param::ProbeDelay)}};
+            {"DispDelay", set(Param::DisplayDelay)},
+            {"ProbeDelay", set(Param::ProbeDelay)}};
 }
 
 static bool HasSetting(const CRegistry& key, const RateSetting& setting) {

@@ -66,6 +66,10 @@ QPen MeasurePen(int which) {
     return {which == 0 ? Qt::green : Qt::red, 2, Qt::SolidLine, Qt::FlatCap};
 }
 
+QPen MeasureEdge() {
+    return {Qt::white, 4, Qt::SolidLine, Qt::FlatCap};
+}
+
 QPen ProfilePen() {
     return {Qt::black, 1, Qt::DotLine, Qt::FlatCap};
 }
@@ -114,13 +118,15 @@ void CScanPainter::DrawCursors() {
         DrawWidthLine(view.Mark->Width);
     }
     for (const int which : {0, 1}) {
-        m_painter.setPen(MeasurePen(which));
-        if (const auto& cursor = view.Cursor(CScanMeasure::Length, which); cursor.On)
-            DrawLengthLine(cursor.Value, true);
-        if (const auto& cursor = view.Cursor(CScanMeasure::Width, which); cursor.On)
-            DrawWidthLine(cursor.Value);
-        if (const auto& cursor = view.Cursor(CScanMeasure::Depth, which); cursor.On)
-            DrawDepthLine(cursor.Value);
+        for (const QPen& pen : {MeasureEdge(), MeasurePen(which)}) {
+            m_painter.setPen(pen);
+            if (const auto& cursor = view.Cursor(CScanMeasure::Length, which); cursor.On)
+                DrawLengthLine(cursor.Value, true);
+            if (const auto& cursor = view.Cursor(CScanMeasure::Width, which); cursor.On)
+                DrawWidthLine(cursor.Value);
+            if (const auto& cursor = view.Cursor(CScanMeasure::Depth, which); cursor.On)
+                DrawDepthLine(cursor.Value);
+        }
     }
     if (view.Line.Visible) {
         const CScanPlace start{double(view.Line.Start), m_geometry.Width.Extent};

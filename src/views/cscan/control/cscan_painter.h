@@ -40,8 +40,10 @@ private:
 
 /// With a frame around it.
 void DrawFramedPicture(QPainter& painter, const QRect& place, const QImage& picture);
-/// Of the first or the second cursor.
+/// Of the first or the second cursor; and what is drawn under it, or a red one would be lost on a
+/// red wall.
 QPen MeasurePen(int which);
+QPen MeasureEdge();
 QPen ProfilePen();
 /// The pixel of so many from `first` on in which a line at this position is drawn, if any.
 std::optional<int> LinePixel(double position, int first, int count);

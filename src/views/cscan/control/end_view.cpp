@@ -35,13 +35,15 @@ static void DrawEndCursors(QPainter& painter, const CScanData& scan, const CScan
             painter.drawLine(*pixel, image.top(), *pixel, image.bottom());
     };
     for (const int which : {0, 1}) {
-        painter.setPen(MeasurePen(which));
-        const CScanMeasureItem& width = view.Cursor(CScanMeasure::Width, which);
-        if (const auto y = LinePixel(g.YOf(width.Value), image.top(), image.height());
-            y && width.On)
-            painter.drawLine(image.left(), *y, image.right(), *y);
-        if (const CScanMeasureItem& depth = view.Cursor(CScanMeasure::Depth, which); depth.On)
-            drawDepth(depth.Value);
+        for (const QPen& pen : {MeasureEdge(), MeasurePen(which)}) {
+            painter.setPen(pen);
+            const CScanMeasureItem& width = view.Cursor(CScanMeasure::Width, which);
+            if (const auto y = LinePixel(g.YOf(width.Value), image.top(), image.height());
+                y && width.On)
+                painter.drawLine(image.left(), *y, image.right(), *y);
+            if (const CScanMeasureItem& depth = view.Cursor(CScanMeasure::Depth, which); depth.On)
+                drawDepth(depth.Value);
+        }
     }
     painter.setPen(ProfilePen());
     if (view.Section.Mode == CScanSectionState::Kind::Slice)
