@@ -22,8 +22,9 @@ QByteArray AirborneBar::Fields(const ProbePose& now, const Habits& habits) {
     const double turn = probe.Angle * std::numbers::pi / 180;
     const bool bad = unheard || State == Signal::BadCode;
     Packer fields;
-    fields << int32_t(!unheard) << int16_t(bad ? -1 : 0) << int32_t(3);
-    for (const double gap : {0.0, Behind ? -sourceGap : sourceGap}) {
+    fields << int32_t(!unheard) << int16_t(bad ? -1 : 0) << int32_t(1 + Sources);
+    for (int source = 0; source < Sources; ++source) {
+        const double gap = source * (Behind ? -sourceGap : sourceGap);
         double x = probe.Along - gap * std::sin(turn), below = 0;
         const double y = probe.Away + gap * std::cos(turn);
         if (Diameter > 0) { // the source stands on a mast, as high as the middle of the bar

@@ -19,6 +19,7 @@ struct AirborneBar {
     double Velocity = 343; ///< of sound in air, m/s
     double Diameter = 0;   ///< of the pipe above which it stands; 0 on a plate
     bool Behind = false;   ///< the probe looks away from the microphones
+    int Sources = 2;       ///< whose times are told: none, those of the first, or all
     Signal State = Signal::Received;
 
     /// The positioning fields of a data message. The first source is `Along` the bar from the

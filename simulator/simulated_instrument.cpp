@@ -185,6 +185,7 @@ void CSimulatedInstrument::OnTrackingMode(int mode) {
     constexpr int locating = 2, swivelling = 3;
     constexpr int64_t warmUp = 3'200'000;
     m_session.TrackingMode = mode;
+    m_airborne.Sources = std::max(mode - 1, 0);
     if (mode != 0)
         m_bench.Purpose = mode == swivelling ? Work::SwivellingByHand : Work::ByHand;
     else if (m_bench.Purpose == Work::ByHand || m_bench.Purpose == Work::SwivellingByHand)

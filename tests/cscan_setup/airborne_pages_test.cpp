@@ -254,6 +254,11 @@ TEST_P(AirbornePages, TheFloorMapShowsTheProbesAngle) {
     Order("angle -16 behind");
     EXPECT_TRUE(Shows(Floor::Angle, "-16 °"));
     EXPECT_FALSE(isRed());
+    Order("habit deaf 1000"); // a hand covers a microphone
+    EXPECT_TRUE(Shows(Floor::Angle, "---"));
+    EXPECT_TRUE(IsEnabled(Floor::Next));
+    Order("perfect");
+    EXPECT_TRUE(Shows(Floor::Angle, "-16 °"));
 
     Order("airborne off");
     EXPECT_TRUE(PopsUp(Text::ProbeSignalLost));

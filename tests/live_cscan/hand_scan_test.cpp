@@ -196,6 +196,7 @@ TEST(LiveFloorMap, ReadoutsTurnRedOutsideTheirLimits) {
                                                         : LangText(Text::OutsideScanArea));
     }
     desk.Order("airborne code");
+    desk.Rest();
     EXPECT_TRUE(desk.Soon([&] { return desk.Label(Ids::IdPosY) == " PosY ---"; }));
 }
 
@@ -222,7 +223,7 @@ TEST(HandScan, RecordsOnlyWhenWarmedUpAndFound) {
         EXPECT_EQ(desk.Count(), 0u);
     }
     desk.WarmUp();
-    desk.Listen();
+    desk.Rest();
     EXPECT_EQ(desk.Count(), 1u);
 
     for (const char* loss : {"airborne zero", "airborne code", "airborne none"}) {
@@ -240,16 +241,21 @@ TEST(HandScan, GoesOnWhenSomeRecordsAreWithoutTheProbesSound) {
     desk.Raster(QString("0 %1 99 59 4").arg(Edge));
     EXPECT_NEAR(double(desk.Count()), 0.8 * double(desk.Scan().Grid().CellCount()), 5);
     EXPECT_EQ(desk.Status(), "");
+    desk.Order("habit unheard 3");
+    const auto isToldOutside = [&] { return desk.Notice() == LangText(Text::OutsideScanArea); };
+    ASSERT_TRUE(desk.Soon(isToldOutside));
+    EXPECT_FALSE(WaitUntil([&] { return !isToldOutside(); }, 500)) << "it flickers";
 }
 
 TEST(HandScan, RecordsNothingWhereTheProbeIsOnlyMisheard) {
     for (const int16_t generation : {1, 2})
         // Where this fast hand stops at once, a place one step further on fits its speed.
         for (const auto& [step, way, rows, habit, misheard] : // step: mm from record to record
-             {std::tuple(2, 95, 25, "perfect", 8.6),
+             {std::tuple(2.0, 95, 25, "perfect", 8.6),
               {2, 95, 25, "habit unheard 3", 8.6},
               {2, 95, 25, "habit unheard 7", 8.6},
               {1, 96, 25, "habit repeated 3", 20.0}, // elsewhere on each line
+              {0.5, 96, 25, "habit repeated 6", 20.0},
               {8, 95, 12, "perfect", 20.0}}) {
             SCOPED_TRACE(testing::Message() << generation << ", " << step << ", " << habit);
             HandDesk desk(HandPatch, generation);
@@ -354,6 +360,7 @@ TEST(HandScan, ShowsWhereTheProbeIs) {
         const QPointF position = plan.Geometry().PositionOf(place);
         return plan.CreateSnapshotBitmap().pixelColor(int(position.x()), int(position.y()));
     };
+    desk.Rest();
     EXPECT_TRUE(desk.Soon([&] { return colorAt({50, 30}) != Qt::white; })) << "outside";
     const CScanGeometry g = desk.Screen->Plan().Geometry();
     const CScanPlace probe{g.Length.ToMillimetres(100.5), g.Width.ToMillimetres(50.5)};
@@ -407,7 +414,7 @@ TEST(HandScan, SavingAddsNothingAndAFailureLosesNothing) {
         PressKeys(*desk.Screen, {InstrumentKey::F12});
         ASSERT_TRUE(desk.Soon([&] { return told == path; }));
     }
-    desk.Listen();
+    desk.Rest();
     EXPECT_EQ(desk.Count(), 2u);
 
     // The file has the settings of its records, and the camera's picture.
@@ -451,7 +458,8 @@ TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
     desk.Screen->setEnabled(true);
     desk.Screen->show();
     EXPECT_EQ(desk.Count(), 1u);
-    EXPECT_TRUE(desk.Soon([&] { return desk.Count() == 2; }));
+    desk.Rest();
+    EXPECT_EQ(desk.Count(), 2u);
     EXPECT_EQ(desk.Status(), "");
     EXPECT_EQ(desk.Screen->SaveQuestion(), "") << "a place where the probe was laid aside";
     desk.PutProbe(30, 50);

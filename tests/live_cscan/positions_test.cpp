@@ -60,6 +60,12 @@ TEST(MotorPositions, FollowMotorAndEncoders) {
         {"Y on a line", Width, Two, MotorRecord({}, {8.5, 3.75}), {8.5, 4.02}},
         {"between lines", Width, Two, MotorRecord({}, {8.5, 3.25}), {8.5, 3.25}},
         {"a spiral snaps both", Spiral, Two, MotorRecord({}, {4.95, 6.95}), {5, 7}},
+        {"a tick beyond its far edges",
+         Spiral,
+         Two,
+         MotorRecord({}, {50.05, 40.1}),
+         {49.99, 39.99}},
+        {"two ticks", Spiral, Two, MotorRecord({}, {50.1, 40.2}), {50.1, 40.2}},
         {"too far to snap", Spiral, Two, MotorRecord({}, {4.93, 6}), {4.93, 6}},
     };
     for (const auto& c : cases) {
@@ -70,6 +76,13 @@ TEST(MotorPositions, FollowMotorAndEncoders) {
         EXPECT_NEAR(position->X, c.Expected.X, 1e-5);
         EXPECT_NEAR(position->Y, c.Expected.Y, 1e-5);
     }
+}
+
+TEST(MotorPositions, AreInsideOnAnEdgeThatLiesJustBeforeTheNextCell) {
+    MotorPositioning setup = MotorArea(ScanPattern::Spiral, Encoders::Two);
+    setup.Scan.Width = 49.95;
+    const auto position = GetAScanPosition(setup, MotorRecord({}, {49.95, 9}), 0, 0);
+    EXPECT_NEAR(position.value().X, 49.94, 1e-5);
 }
 
 TEST(MotorPositions, AreNoneWhereTheRecordHasNone) {

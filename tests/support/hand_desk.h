@@ -25,6 +25,12 @@ struct HandDesk : LiveCScanDesk {
     }
     void PutProbe(double along, double away) {
         Order(QString("probe %1 %2").arg(along).arg(away));
+        Rest();
+    }
+    /// The probe stays for a moment.
+    void Rest() {
+        Listen();
+        Screen->Time += std::chrono::milliseconds(500);
         Listen();
     }
     void Raster(const QString& area) {
@@ -32,6 +38,7 @@ struct HandDesk : LiveCScanDesk {
         Order("raster " + area);
         ASSERT_TRUE(Soon([&] {
             Listen();
+            Screen->Time += std::chrono::milliseconds(40); // as four records need
             return !Instrument.Simulator.Ask([](auto& it) { return it.RasterLeft(); });
         }));
         Order("hurry off");

@@ -86,7 +86,7 @@ void CDLG_FloorMapSettings::ShowState() {
     EnableParam(MaxAngle, swiveling && m_signal.Present);
     EnableControl(Swiveling, m_signal.Present);
     EnableControl(Next, m_signal.Present);
-    if (swiveling && !m_signal.Present) {
+    if (swiveling && !(m_signal.Present && m_sources.Present)) {
         SetText(Angle, QStringLiteral("---"));
         SetReadoutColor(Angle, ThemePanel);
     }
@@ -100,14 +100,16 @@ void CDLG_FloorMapSettings::OnButton(int id) {
 }
 
 void CDLG_FloorMapSettings::OnDataPacket(const CLinkDataRecord& record) {
-    const bool before = m_signal.Present;
+    const bool tellsAngle = m_settings.ProbeSwiveling && record.airborneCode >= 0;
+    const std::pair before(m_signal.Present, m_sources.Present);
     if (m_signal.Take(record, record.airborneStatus == 1))
         ShowProbePopup(m_signal.Present);
-    if (m_signal.Present != before)
+    if (tellsAngle)
+        m_sources.Take(record, record.HasHeard(2));
+    if (before != std::pair(m_signal.Present, m_sources.Present))
         Refresh();
-    if (m_settings.ProbeSwiveling && m_signal.Present && record.airborneCode >= 0 &&
-        record.HasHeard(2))
-        ShowAngle(m_calc.ComputeProbeAngle(m_signal.Times(), double(m_settings.base) * m_factor,
+    if (tellsAngle && m_signal.Present && record.HasHeard(2))
+        ShowAngle(m_calc.ComputeProbeAngle(m_sources.Times(), double(m_settings.base) * m_factor,
                                            m_settings.MicrophonesBehind()));
 }
 

@@ -41,4 +41,5 @@ private:
     CFloorMapSettings m_settings = CFloorMapSettings::LoadFromRegistry(m_unit);
     const CPositionCalc m_calc = LoadPositionCalc();
     MicrophoneSignal m_signal;
+    MicrophoneSignal m_sources; ///< both, by both microphones: else there is no angle
 };

@@ -119,10 +119,18 @@ void SnapUp(double& value, double index) {
         value += missing;
 }
 
-/// Both: at a corner the line that ends and the one that begins have to meet in one cell.
+/// Both: at a corner the line that ends and the one that begins have to meet in one cell. Lines
+/// also run along the far edges, where an encoder may count a tick too many.
 void SnapOnSpiral(const MotorPositioning& setup, ProbePosition& position) {
-    SnapUp(position.X, setup.Index);
-    SnapUp(position.Y, setup.Index);
+    const auto snap = [&](double& value, double extent, int axis) {
+        const double tick = std::abs(double(setup.Scales[size_t(axis)]));
+        const bool beyond = value - extent > 1.01 * tick;
+        SnapUp(value, setup.Index);
+        if (!beyond)
+            value = std::min(value, extent);
+    };
+    snap(position.X, setup.Scan.Width, setup.XAxis);
+    snap(position.Y, setup.Scan.Length, setup.YAxis);
 }
 
 /// The region's edges belong to it, also when they were nudged, and so does what is only a part of

@@ -9,6 +9,8 @@
 #include <utility>
 
 static constexpr LiveTime WarmUpTime = std::chrono::seconds(3);
+/// The microphones miss the probe now and then. For so long it is where they heard it last.
+static constexpr LiveTime Missed = std::chrono::milliseconds(500);
 
 enum TrackingMode { TrackingOff, TrackingSignal, TrackingOneSource, TrackingTwoSources };
 
@@ -67,9 +69,11 @@ void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* cons
     // The record has one place, that of its end: after a silence the others were taken far from it.
     const CAScan& scan = *scans.back();
     const auto place = heard ? GetPacketPosition(m_setup, record) : std::nullopt;
+    if (place)
+        m_lastPlace = m_screen.Now();
     if (place && m_positioning == Positioning::Ready)
         Take(*place, scan);
-    else
+    else if (m_screen.Now() - m_lastPlace >= Missed)
         m_screen.AddAScan({}, scan);
 }
 
@@ -78,14 +82,15 @@ void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* cons
 void HandScanner::Take(const ProbePosition& place, const CAScan& scan) {
     constexpr double Misheard = 7; // mm; a cycle of the sound in air is longer
     constexpr double Turned = 14;  // degrees; they move the second source, 30 mm off, as far
-    constexpr int Still = 4;       // in less, the microphones may not have listened anew
+    // Before that, the microphones may not have listened anew.
+    constexpr LiveTime Still = std::chrono::milliseconds(200);
     if (!m_latest.empty() && m_latest.back().Place == place) {
         Heard& same = m_latest.back();
-        if (++same.Times >= Still)
+        if (m_screen.Now() - same.Since >= Still)
             m_screen.AddAScan(place, same.Scan ? *std::exchange(same.Scan, {}) : scan);
         return;
     }
-    m_latest.push_back({place, m_records, scan});
+    m_latest.push_back({place, m_records, m_screen.Now(), scan});
     if (m_latest.size() < 3)
         return;
     const Heard &before = m_latest[0], &middle = m_latest[1], &next = m_latest[2];

@@ -35,12 +35,13 @@ private:
     MicrophoneSignal m_signal;
     Positioning m_positioning = Positioning::Cold;
     LiveTime m_warmUpBegin{}, m_warmedUp{};
+    LiveTime m_lastPlace{}; ///< when there was one
 
     struct Heard {
         ProbePosition Place;
         int64_t Record;             ///< counted from the first one on
+        LiveTime Since;             ///< it was heard first
         std::optional<CAScan> Scan; ///< until it is recorded
-        int Times = 1;              ///< that it was heard in a row
     };
     int64_t m_records = 0;
     std::deque<Heard> m_latest;

@@ -179,8 +179,10 @@ bool MotorScanControl::OnRecord(LiveTime now, const MotorRecord& record) {
     // The word to go on must not follow the one to pause.
     if (m_state == State::Running)
         ShakeHands(*record.Motor);
-    if (record.Motor)
+    if (record.Motor) {
         WatchStanding(*record.Motor);
+        WatchLines(*record.Motor);
+    }
     const bool moved = std::exchange(m_place, record.Motor) != record.Motor;
     const bool rollsOn = RollsOn(now, record.AScans, moved);
     return IsRecording() || rollsOn;
@@ -270,9 +272,6 @@ void MotorScanControl::OnMotorStep(LiveTime now, int step) {
     m_leftOver = false;
     const bool further = step > std::exchange(m_step, step);
     m_now = now;
-    // Back where the lines begin, or already on the next one: the word may come late.
-    if (m_plan.Counting == MotorEncoders::One && step % 4 == 0 && m_place)
-        m_listener.CountFrom(*m_place);
     if (m_state == State::Resuming) {
         if (!further || !m_lastRolled) // else it is one of before the pause
             m_state = State::Reentering;
@@ -319,9 +318,11 @@ void MotorScanControl::OnEncodersZeroed() {
         m_stage = Stage::AwaitingFirstPoint;
 }
 
+static bool IsAt(double goal, double place) {
+    return std::abs(goal - place) <= 0.02 + 1e-9;
+}
 static bool IsOn(const MOTOR_POINT& point, MotorPlace motor) {
-    constexpr double OnThePoint = 0.02 + 1e-9;
-    return std::abs(point.x - motor.X) <= OnThePoint && std::abs(point.y - motor.Y) <= OnThePoint;
+    return IsAt(point.x, motor.X) && IsAt(point.y, motor.Y);
 }
 
 void MotorScanControl::ShakeHands(MotorPlace motor) {
@@ -338,6 +339,19 @@ void MotorScanControl::ShakeHands(MotorPlace motor) {
         if (m_plan.Counting == MotorEncoders::Two)
             m_listener.SendMotorIpcFlag(false);
     }
+}
+
+/// A single encoder counts anew where the lines begin. The motor hardly moves along them there, so
+/// it doesn't matter how late its places come; its steps may come on the next line.
+void MotorScanControl::WatchLines(MotorPlace motor) {
+    if (m_plan.Counting != MotorEncoders::One || !IsRecording())
+        return;
+    const MOTOR_POINT &first = m_plan.Path[0], &end = m_plan.Path[1];
+    const auto isBegin = [&](MotorPlace place) {
+        return end.x == first.x ? IsAt(first.y, place.Y) : IsAt(first.x, place.X);
+    };
+    if (m_place && !isBegin(*m_place) && isBegin(motor))
+        m_listener.CountFrom(motor);
 }
 
 /// An instrument that is silent does not tell the end of the path either, and no client answers a
