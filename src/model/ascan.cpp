@@ -1,5 +1,9 @@
 #include "model/ascan.h"
 
+#include "foundation/file_reader.h"
+#include "foundation/index_scaler.h"
+#include "signal/sample_decoding.h"
+
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -58,6 +62,40 @@ void CAScan::SetData(std::span<const int16_t> first, std::span<const int16_t> se
     SurfaceMissing = false;
     Surface.reset();
     Invalidate();
+}
+
+void CAScan::Read(FileReader& file, int sampleCount, bool withTimes) {
+    file.CheckCount(sampleCount, 2 * sizeof(int16_t));
+    thread_local std::vector<int16_t> first, second;
+    thread_local std::vector<int32_t> firstTimes, secondTimes;
+    for (auto* trace : {&first, &second})
+        trace->resize(size_t(sampleCount));
+    for (auto* times : {&firstTimes, &secondTimes})
+        times->resize(withTimes ? size_t(sampleCount) : 0);
+    Resize(sampleCount);
+    if (ReadTraces(file, {first, second, firstTimes, secondTimes}))
+        SetData(first, second, firstTimes, secondTimes);
+    else
+        SetData(first, second);
+}
+
+CAScan CAScan::Respaced(int sampleCount) const {
+    const CIndexScaler scaler{uint32_t(m_sampleCount), uint32_t(sampleCount)};
+    const auto strength = [](int16_t word) { return std::abs(double(DecodeSample(word, 1))); };
+    std::vector<int16_t> traces[2];
+    std::vector<int32_t> times[2];
+    for (const int i : {0, 1})
+        for (int k = 0; k < sampleCount && m_hasSamples; ++k) {
+            const auto [from, to] = scaler.MapToFirst(uint32_t(k));
+            const auto fallTogether = Samples(i).subspan(from, to - from);
+            const auto strongest = std::ranges::max_element(fallTogether, {}, strength);
+            traces[i].push_back(*strongest);
+            if (m_hasExtra)
+                times[i].push_back(Extra(i)[from + size_t(strongest - fallTogether.begin())]);
+        }
+    CAScan respaced(sampleCount);
+    respaced.SetData(traces[0], traces[1], times[0], times[1]);
+    return respaced;
 }
 
 std::span<float> CAScan::WritableDisplay() {

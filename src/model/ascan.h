@@ -38,6 +38,11 @@ public:
     void SetData(std::span<const int16_t> first, std::span<const int16_t> second,
                  std::span<const int32_t> firstTimes = {},
                  std::span<const int32_t> secondTimes = {});
+    /// Takes another length, and the traces that follow in the file.
+    void Read(FileReader& file, int sampleCount, bool withTimes);
+    /// The same pulse in another number of samples. Of those that fall together the strongest
+    /// stays.
+    CAScan Respaced(int sampleCount) const;
     /// Peak hold: takes the other's samples where they are stronger. False, and nothing changes,
     /// when the two do not match.
     bool MergePeak(const CAScan& other);

@@ -29,7 +29,7 @@ struct StripFileBytes {
     int ChannelUnit = 0;
     bool FramedOldPictures = false;
     int Surplus = 0; ///< chunks beyond the columns
-    int OddColumnSamples = Samples;
+    int OddColumnSamples = Samples, OddColumn = 3;
     std::map<int, float> ChannelParams = {};
 
     ByteWriter Written() const {
@@ -163,7 +163,7 @@ protected:
     QByteArray Chunks() const {
         ByteWriter out;
         for (int column = 0; column < Columns + Surplus; ++column) {
-            const int samples = column == 3 ? OddColumnSamples : Samples;
+            const int samples = column == OddColumn ? OddColumnSamples : Samples;
             out.Put(8 + samples * (Block >= 5 ? 12 : 4)).Put(column == 1 ? 0 : 2).Put(samples);
             out.PutAll(std::vector(2 * size_t(samples), int16_t(column)));
             if (Block >= 5)
@@ -212,7 +212,7 @@ struct MultiAScanBytes : StripFileBytes {
     QByteArray WideChunks() const {
         ByteWriter out;
         for (int column = 0; column < Columns + Surplus; ++column) {
-            const int samples = column == 3 ? OddColumnSamples : Samples;
+            const int samples = column == OddColumn ? OddColumnSamples : Samples;
             if (column == 1) {
                 out.Put(4).Put(0);
                 continue;
@@ -391,7 +391,7 @@ TEST_F(StripFiles, WhatIsNewerOrForeignIsTold) {
              {{.Section = 5}, NewerVersion},
              {{.Tag = QStringLiteral("FDBScan")}, Damaged},
              {{.ChannelUnit = 1}, FileIsImperial},
-             {{.OddColumnSamples = 9}, Damaged}}) {
+             {{.OddColumnSamples = 4001}, Damaged}}) {
         const StripsOpened opened = Open(file.Written().Bytes);
         EXPECT_EQ(opened.Code, result);
         EXPECT_EQ(opened.Data != nullptr, result == NewerVersion);
@@ -618,6 +618,36 @@ TEST_F(StripFiles, EveryVersionOfAMultiAScanIsReadAndComesBackFromOurOwn) {
             ASSERT_EQ(SaveStripFile(path, MultiAScanFormat, read, context).Code, ResultCode::Ok);
             opened = OpenStripFile(path, MultiAScanFormat, context);
         }
+    }
+}
+
+/// As after a change of range that was not yet in force, or when an instrument sends one more.
+TEST_F(StripFiles, AnAScanOfAnotherLengthShowsItsEchoesWhereTheyAre) {
+    const auto sampleOf = [](const StripInspection& read, int column) {
+        const TraceRecord traces = read.Strips[0].Columns->Traces(column);
+        return std::vector(traces.Second.begin(), traces.Second.end());
+    };
+    for (const int odd : {0, 3, 4}) {
+        SCOPED_TRACE(odd);
+        const int first = 10 * odd;
+        const auto open = [&](int samples) {
+            MultiAScanBytes file(4);
+            file.OddColumn = odd;
+            file.OddColumnSamples = samples;
+            return Open(file.Written().Bytes, MultiAScanFormat);
+        };
+        const StripsOpened longer = open(16), shorter = open(4);
+        ASSERT_TRUE(longer.Data && shorter.Data);
+        EXPECT_THAT(sampleOf(*longer.Data, odd), // the stronger one of each pair
+                    ElementsAre(first + 1, first + 3, first + 5, first + 7, first + 9, first + 11,
+                                first + 13, first + 15));
+        EXPECT_THAT(sampleOf(*shorter.Data, odd),
+                    ElementsAre(first, first, first + 1, first + 1, first + 2, first + 2, first + 3,
+                                first + 3));
+        EXPECT_EQ(longer.Data->Strips[0].Columns->Traces(odd).SecondTimes[7], 1000 + 31);
+        EXPECT_THAT(sampleOf(*longer.Data, 2), ElementsAre(20, 21, 22, 23, 24, 25, 26, 27));
+        EXPECT_TRUE(longer.Data->Damage.BrokenAt == shorter.Data->Damage.BrokenAt);
+        EXPECT_FALSE(longer.Data->Damage.BrokenAt[0]);
     }
 }
 

@@ -46,29 +46,11 @@ private:
     std::vector<FileWriter> m_chunks;
 };
 
-/// Makes the A-scan of one column from its chunk.
-void UnpackColumn(FileReader& chunk, bool withTimes, CAScan& scan) {
-    if (chunk.Read<int32_t>() == 0)
-        return;
-    const auto samples = chunk.Read<int32_t>();
-    chunk.CheckCount(samples, 2 * sizeof(int16_t));
-    thread_local std::vector<int16_t> first, second;
-    thread_local std::vector<int32_t> firstTimes, secondTimes;
-    for (auto* trace : {&first, &second})
-        trace->resize(size_t(samples));
-    for (auto* times : {&firstTimes, &secondTimes})
-        times->resize(withTimes ? size_t(samples) : 0);
-    scan.Resize(samples);
-    if (ReadTraces(chunk, {first, second, firstTimes, secondTimes}))
-        scan.SetData(first, second, firstTimes, secondTimes);
-    else
-        scan.SetData(first, second);
-}
-
 void ReadColumns(FileReader& file, bool withTimes, BScanData& data, JobContext& context) {
     const auto count = size_t(data.GetAScanCount());
     const auto unpack = [&](size_t column, FileReader& chunk) {
-        UnpackColumn(chunk, withTimes, data.WritableAScan(int(column)));
+        if (chunk.Read<int32_t>() != 0)
+            data.WritableAScan(int(column)).Read(chunk, chunk.Read<int32_t>(), withTimes);
     };
     if (DataStructureCompressor(ColumnFormat(count), context).Decompress(file, unpack) != count)
         throw FormatSizeManagerException("Fewer A-scans than columns");

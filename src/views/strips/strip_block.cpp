@@ -4,6 +4,8 @@
 #include "foundation/compressor.h"
 #include "foundation/persistence.h"
 
+#include <algorithm>
+#include <atomic>
 #include <cmath>
 
 namespace {
@@ -105,10 +107,16 @@ UnpackedColumns UnpackColumns(FileReader& file, int count, const ColumnChunks& c
                               JobContext& context) {
     if (count < 0 || count > StripColumns::MaxColumns)
         throw FormatSizeManagerException("A strip of impossible length");
+    // Most A-scans have one length. A few may be from before the settings were in force.
+    std::vector<std::atomic<int>> lengths(AScanLayout::MaxPoints + 1);
+    const auto usualLength = [&lengths] {
+        return int(std::max_element(lengths.begin(), lengths.end()) - lengths.begin());
+    };
     UnpackedColumns unpacked;
     const auto begin = [&] {
         unpacked.Columns = std::make_shared<StripColumns>(chunks.Times);
         unpacked.Columns->Grow(count);
+        unpacked.Columns->TakeLength(usualLength());
     };
     const auto consume = [&](size_t column, FileReader& chunk) {
         if (chunks.Flagged && chunk.Read<int32_t>() == 0)
@@ -116,6 +124,8 @@ UnpackedColumns UnpackColumns(FileReader& file, int count, const ColumnChunks& c
         const auto state = chunk.Read<ColumnState>();
         const auto samples = chunk.Read<int32_t>();
         unpacked.Columns->ReadColumn(int(column), state, samples, chunk);
+        if (state != ColumnState::Empty && samples > 0)
+            ++lengths[size_t(samples)];
     };
     const auto consumeExactly = [&](size_t column, FileReader& chunk) {
         const int64_t start = chunk.GetPosition();
@@ -135,6 +145,10 @@ UnpackedColumns UnpackColumns(FileReader& file, int count, const ColumnChunks& c
     try {
         if (archive.Size() > 0)
             whole = compressor.Unpack(archive, consume);
+        if (unpacked.Columns->SampleCount() != usualLength()) {
+            begin();
+            compressor.Unpack(archive, consume);
+        }
     } catch (const FormatSizeManagerException&) {
         begin();
         whole = compressor.Salvage(archive, consumeExactly);

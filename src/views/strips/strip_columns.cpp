@@ -34,7 +34,6 @@ void StripColumns::Grow(int count) {
     m_states.resize(size_t(std::max(Count(), std::min(count, m_maximum))), ColumnState::Empty);
 }
 
-/// Whether A-scans of this length can be kept. The first one decides.
 bool StripColumns::TakeLength(int sampleCount) {
     if (sampleCount <= 0 || sampleCount > AScanLayout::MaxPoints)
         return false;
@@ -59,10 +58,16 @@ bool StripColumns::MergePeak(const CAScanEvaluator& wide, const TraceRecord& tra
 void StripColumns::ReadColumn(int column, ColumnState state, int sampleCount, FileReader& file) {
     if (state == ColumnState::Empty || sampleCount == 0)
         return;
-    if ((state != ColumnState::GapCopy && state != ColumnState::Recorded) ||
-        !TakeLength(sampleCount))
-        throw FormatSizeManagerException("A column that is no A-scan of its strip");
-    m_store->Read(size_t(column), file);
+    if ((state != ColumnState::GapCopy && state != ColumnState::Recorded) || sampleCount < 0 ||
+        sampleCount > AScanLayout::MaxPoints)
+        throw FormatSizeManagerException("A column that is no A-scan");
+    if (TakeLength(sampleCount)) {
+        m_store->Read(size_t(column), file);
+    } else {
+        CAScan scan;
+        scan.Read(file, sampleCount, m_times);
+        m_store->Set(size_t(column), scan.Respaced(SampleCount()).Traces());
+    }
     m_states[size_t(column)] = state;
 }
 

@@ -50,15 +50,15 @@ public:
 
     /// Adds empty columns until there are that many.
     void Grow(int count);
+    /// Whether A-scans of this length can be kept. The first one decides.
+    bool TakeLength(int sampleCount);
     /// For readers, on all cores: the traces of a column that is there, as WriteTraces has them.
-    /// Throws for a length that is impossible or not that of the others.
+    /// One of another length than the others gets theirs. Throws for an impossible one.
     void ReadColumn(int column, ColumnState state, int sampleCount, FileReader& file);
     /// Makes this column and those behind it empty.
     void EmptyFrom(int column);
 
 private:
-    bool TakeLength(int sampleCount);
-
     bool m_times;
     int m_maximum;
     std::vector<ColumnState> m_states;
