@@ -29,6 +29,7 @@ struct Habits {
     double MoreSamples = 0;
     double SettingsDelay = 0;
     double SilentAtEnd = 0;
+    double Keeps = 0;
     // Of the microphones
     double Outliers = 0;
     double Unheard = 0;

@@ -1,4 +1,5 @@
 #include "link/data_record.h"
+#include "link/multi_ascan_mode.h"
 #include "pulser/pulser_test_support.h"
 #include "report/print_dialogs.h"
 #include "setup/channel_files.h"
@@ -1077,6 +1078,22 @@ TEST_P(LivePulser, AnInstrumentThatWasSilentHearsWhatWasSetMeanwhile) {
         EXPECT_TRUE(Reads(12.0, range / 50 * OneSample)) << milliseconds;
         Channel().SetFreezeMode(FreezeMode::Live);
     }
+}
+
+TEST_P(LivePulser, MeasuresWhereAMultiAScanHasLostTheInstrument) {
+    Order("habit keeps 1");
+    Order("water 5");
+    {
+        const MultiAScanMode mode(GetActivePulrec());
+        ASSERT_TRUE(WaitUntil([&] { return Instrument.Simulator.Channel().MultiAScanSamples; }));
+        Order("lose");
+        ASSERT_TRUE(WaitUntil([] { return !InstrumentLink().IsConnected(); }));
+    }
+    Instrument.Operate();
+    SetUpForPlate(GetActivePulrec());
+    Open();
+    Set(Param::IEActive, 1);
+    EXPECT_TRUE(Reads(12.0, 0.5));
 }
 
 TEST_P(LivePulser, AFrozenEchoGoesWithItsFreezeOnceTheInstrumentIsLost) {
