@@ -18,6 +18,11 @@ ChannelSetup::ChannelSetup() {
     Params[IEThreshold] = 20;
 }
 
+double ChannelSetup::PulseRate(const Habits& habits) const {
+    const float averaged = habits.SlowAveraging != 0 ? At(Averaging) : 1;
+    return std::max(At(PRF), 1.0F) / std::max(averaged, 1.0F);
+}
+
 PulseSettings ChannelSetup::Trace(bool gateInFront, const Habits& habits) const {
     PulseSettings trace;
     trace.With = habits;

@@ -32,6 +32,8 @@ struct ChannelSetup {
                (param >= IEStart && param <= IEActive);
     }
 
+    /// In a second; several that are averaged may count as one.
+    double PulseRate(const Habits& habits) const;
     /// The trace of the display range; with the interface gate on, this hardware generation puts
     /// the gate's samples in front of it.
     PulseSettings Trace(bool gateInFront, const Habits& habits = {}) const;

@@ -27,7 +27,9 @@ struct Habits {
     double Twice = 0;
     double Swapped = 0;
     double MoreSamples = 0;
+    double Mute = 0;
     double SettingsDelay = 0;
+    double SlowAveraging = 0;
     double SilentAtEnd = 0;
     double Keeps = 0;
     // Of the microphones

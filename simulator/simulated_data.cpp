@@ -51,7 +51,7 @@ ProbePose CSimulatedInstrument::ProbePlace(int channel, const Pulse& pulse) cons
 }
 
 double CSimulatedInstrument::PulseRate() const {
-    return std::max(Channel(*m_session.Active.begin()).At(ChannelSetup::PRF), 1.0F);
+    return Channel(*m_session.Active.begin()).PulseRate(m_options.With);
 }
 
 SimulatedEncoders::Places CSimulatedInstrument::WheelPlaces(const Pulse& pulse) const {
@@ -222,7 +222,7 @@ QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {
     message << uint16_t(AScans | EncoderStatus | EncoderValues | PositioningFlags())
             << uint16_t(m_options.ChannelCount);
     for (int number = 1; number <= m_options.ChannelCount; ++number) {
-        if (!m_session.Active.contains(number)) {
+        if (!m_session.Active.contains(number) || number == int(m_options.With.Mute)) {
             message << int32_t(0);
             continue;
         }
@@ -257,8 +257,10 @@ QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses)
     for (const int number : m_session.Active) {
         const ChannelSetup& channel = m_session.Channels[number];
         mask = uint8_t(mask | 1 << (number - 1));
-        headers << channel.AScanLogic << uint16_t(channel.Trace(true, m_options.With).SampleCount)
-                << uint8_t(channel.SendTimes);
+        const int samples = number == int(m_options.With.Mute)
+                                ? 0
+                                : channel.Trace(true, m_options.With).SampleCount;
+        headers << channel.AScanLogic << uint16_t(samples) << uint8_t(channel.SendTimes);
     }
     Packer message;
     const int stamps = m_session.Untimed ? 0 : TimeStamps;
@@ -266,6 +268,8 @@ QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses)
             << uint16_t(pulses.size()) << uint16_t(m_options.ChannelCount) << mask << headers.Bytes;
     for (const Pulse& pulse : pulses) {
         for (const int number : m_session.Active) {
+            if (number == int(m_options.With.Mute))
+                continue;
             const ChannelSetup& channel = m_session.Channels[number];
             const bool both = channel.AScanLogic != 3;
             const RawTraces raw = m_bench.Measure(ProbePlace(number, pulse),

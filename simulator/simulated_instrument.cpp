@@ -375,7 +375,10 @@ void CSimulatedInstrument::Later(int milliseconds, const std::function<void()>& 
 }
 
 void CSimulatedInstrument::Set(int channel, uint32_t param, float value) {
-    Later(int(m_options.With.SettingsDelay),
+    const Habits& with = m_options.With;
+    const double rest = // of the A-scan that is under way
+        with.SlowAveraging != 0 ? 1000 / m_session.Channels[channel].PulseRate(with) : 0;
+    Later(int(with.SettingsDelay + rest),
           [=, this] { m_session.Channels[channel].Params[param] = value; });
 }
 

@@ -264,8 +264,8 @@ PacketResult CDataPacketParser::ReadLayout(CLinkDataRecord& record, FileReader& 
             continue;
         if (logic != wanted.AScanLogic)
             return PacketResult::Mismatch;
-        if (sampleCount == 0)
-            return PacketResult::Damaged;
+        if (sampleCount == 0) // as if it had not been sent
+            continue;
         record.channels[i].present = layout.RecordCount > 0;
         record.channels[i].sampleCount = sampleCount;
         record.channels[i].hasIntegerArrays = hasTimes;

@@ -185,6 +185,19 @@ TEST_F(DataRecordTest, TakesOnlyWholeRecordsOfABatch) {
     }
 }
 
+TEST_F(DataRecordTest, AChannelWithoutSamplesTakesNothingFromTheOthers) {
+    Packer message;
+    message << uint16_t(0x07) << uint16_t(2) << uint16_t(3) << uint8_t(0b101);
+    message << int16_t(0) << uint16_t(0) << uint8_t(1) << int16_t(3) << uint16_t(2) << uint8_t(0);
+    message << Samples{4, 5} << int32_t(100) << Samples{6, 7} << int32_t(101) << uint8_t(1);
+    ASSERT_EQ(ParseV2(message.Bytes), PacketResult::Complete);
+    EXPECT_FALSE(m_record.channels[0].present);
+    EXPECT_THAT(m_record.channels[0].scans, IsEmpty());
+    ASSERT_THAT(m_record.channels[2].scans, SizeIs(2));
+    EXPECT_THAT(m_record.channels[2].scans[1]->GetSamples(), ElementsAre(6, 7));
+    EXPECT_THAT(m_record.ticks, ElementsAre(100, 101));
+}
+
 TEST_F(DataRecordTest, RefusesWhatWasOnItsWayWhenTheEncoderModeChanged) {
     // Read in the wrong mode, it would give wrong A-scans and send the axis far away.
     for (const bool several : {false, true}) {

@@ -166,6 +166,24 @@ TEST_P(LiveStripsHardware, OnlyTheSecondChannelIsActive) {
     EXPECT_NEAR(InclusionIn(saved->Strips[0], 1), 50, 1);
 }
 
+TEST_P(LiveStripsHardware, AProbeThatHasFallenSilentShowsNoEchoAnyMore) {
+    Open();
+    BeginScan();
+    Sweep(0, 10);
+    const auto shows = [this](int strip) {
+        return !Screen->Pane(strip).AScan.Drawing.Trace.empty();
+    };
+    ASSERT_TRUE(WaitUntil([&] { return shows(0) && shows(1); }, Patience));
+    Order("habit mute 2");
+    EXPECT_TRUE(WaitUntil([&] { return !shows(1); }, Patience));
+    EXPECT_TRUE(shows(0));
+    Sweep(11, 20);
+    EXPECT_EQ(StripAt(0).Count(), 21);
+    EXPECT_EQ(StripAt(1).Count(), 11) << "the other one goes on alone";
+    Order("habit mute 0");
+    EXPECT_TRUE(WaitUntil([&] { return shows(1); }, Patience));
+}
+
 TEST_P(LiveStripsHardware, ALongScanFollowsTheProbeBothWays) {
     Choices().WriteFloat("ScanLength", 3000);
     Choices().WriteInt("IsFlippedMode", GetParam().Generation - 1);

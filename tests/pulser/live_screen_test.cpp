@@ -1,5 +1,6 @@
 #include "link/data_record.h"
 #include "link/multi_ascan_mode.h"
+#include "model/echo_path.h"
 #include "pulser/pulser_test_support.h"
 #include "report/print_dialogs.h"
 #include "setup/channel_files.h"
@@ -256,14 +257,19 @@ TEST_P(LivePulser, TheSpectrumHasItsOwnToolsAndIsNoSetUpForAScan) {
     EXPECT_EQ(Slot(1).GetParam()->Id(), Param::LowFFT);
     EXPECT_TRUE(Reference().isVisible());
     EXPECT_EQ(Reference().Drawing.DisplayMode, DisplayMode::RF);
+    Set(Param::aStart, 8);
+    Set(Param::aWidth, 10);
+    Set(Param::aThreshold, 10);
     // The echoes ring at 5 MHz; over long ranges the instrument takes half as many samples.
-    for (const float range : {180.0F, 400.0F, 50.0F}) {
+    for (const float range : {180.0F, 290.0F, 400.0F, 50.0F}) {
         Set(Param::Range, range);
         ASSERT_TRUE(InstrumentHas(Param::Range, range));
         AwaitRecords();
         const std::vector<float>& trace = AScan().Drawing.Trace;
         const float place = float(std::ranges::max_element(trace) - trace.begin());
         EXPECT_NEAR(place / float(trace.size()) * Value(Param::HighFFT), 5, 0.7) << range;
+        if (range < 296) // as far as its A-scans reach
+            EXPECT_NEAR(EchoPath(Channel())(Channel().CurrentAScan()), 12, 0.7) << range;
     }
 
     Keys({Key_F8});
@@ -352,11 +358,15 @@ TEST_P(LivePulser, TheSecondAScanHasNoCurvesWhateverGainItsStandardLevelNeeds) {
 }
 
 TEST_P(LivePulser, FrozenRightAfterANewRangeTheWallIsAsThickAsBefore) {
-    for (const auto& [exactTimes, obeysAfter] : {std::pair(0, 400), {1, 1000}}) {
-        SCOPED_TRACE(obeysAfter);
+    const std::tuple<bool, const char*, float> cases[] = {{false, "habit settings 400", 0},
+                                                          {true, "habit settings 1000", 0},
+                                                          {false, "habit averages 1", 500}};
+    for (const auto& [exactTimes, habit, averaging] : cases) {
+        SCOPED_TRACE(habit);
         House.preferences.SetExtraTOFAccuracy(exactTimes);
         Open();
-        Order(QString("habit settings %1").arg(obeysAfter));
+        Set(Param::Averaging, averaging);
+        Order(habit);
         Channel().SetChoice(ReadoutKind::SoundPathA);
         for (const float range : {100.0F, 30.0F, 50.0F}) {
             Channel().ChangeParamValue(Param::Range, range);

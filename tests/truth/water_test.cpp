@@ -163,6 +163,34 @@ TEST_P(BehindWater, TheWallIsAsThickInAViewedGate) {
     }
 }
 
+/// The end of the search is in sight as well, and can be dragged.
+TEST_P(BehindWater, AViewedGateStaysWhereItIsWithAnotherSearch) {
+    Order("water 10"); // 13.5 microseconds
+    Open();
+    Channel().SetIEGateTimes(8.8F, 17);
+    Set(Param::IEActive, 1);
+    Set(Param::aStart, 5);
+    Set(Param::aThreshold, 40); // or the mouse takes gate A
+    Channel().SetGateAView(true);
+    ASSERT_TRUE(WaitUntil([&] { return Channel().InGateView(); }));
+    AwaitRecords();
+    const ASCAN_GATE& search = AScan().Drawing.Gates[AScanDrawing::GateIE];
+    const QRect plot = AScan().ClientRect();
+    const QPoint end =
+        plot.topLeft() + QPoint(int((search.Start + search.Width) * float(plot.width())),
+                                int((1 - search.Level) * float(plot.height())));
+    const QPoint sooner = end - QPoint(plot.width() / 4, 0);
+    QTest::mouseMove(&AScan(), end);
+    QTest::mousePress(&AScan(), Qt::LeftButton, {}, end);
+    QTest::mouseMove(&AScan(), sooner);
+    QTest::mouseRelease(&AScan(), Qt::LeftButton, {}, sooner);
+    ASSERT_LT(Value(Param::IEEnd), 16.5);
+    Order("water 9");
+    EXPECT_TRUE(WaitUntil([&] { return Value(Param::ProbeDelay) < 12.5; }));
+    AwaitRecords();
+    EXPECT_TRUE(Reads(12, OneSample));
+}
+
 /// Full height at depth 0, and from there so many dB less for each millimetre, there and back.
 TEST_P(BehindWater, ACurveInDecibelsFallsFromDepth0On) {
     Order("water 10");

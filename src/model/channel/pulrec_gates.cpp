@@ -182,6 +182,8 @@ void CPulrec::SetGateFromScreen(int gateBit, float start, float width, int16_t t
         SetIEGateTimes(float(window.TimeAt(start)), float(window.TimeAt(end)));
         UpdateGates(BitGateIE);
         if (IsIEActive(*this)) {
+            if (GateView.ShowsGate()) // which counts from the beginning of the search
+                SendIEGate(*this, GetIESampleCount());
             for (const Param param : {Param::IEStart, Param::IEEnd, Param::IEThreshold})
                 MarkParamChanged(param);
         }

@@ -64,6 +64,8 @@ bool LiveData::Take(const CLinkDataRecord& record) {
         m_batch.push_back(scan.get());
     if (m_channel.FollowsInterfaceEcho())
         item.TellSurface();
+    else
+        std::ranges::for_each(m_batch, [&](CAScan* scan) { m_channel.EndWithRange(*scan); });
     CAScanProcParams params;
     params.Fixed = PP_NO_STANDARD_LEVEL;
     m_envelope.SetProcParams(params);
@@ -99,11 +101,18 @@ void LiveData::WatchSettings() {
     m_settled = false;
 }
 
+/// An A-scan that is averaged may still be made of pulses of before.
+bool LiveData::HasPassedSinceChange(int milliseconds) const {
+    const float averaged =
+        1000 * m_channel.GetParamFloat(Param::Averaging) / m_channel.GetParamFloat(Param::PRF);
+    return float(m_sinceChange.elapsed()) >= float(milliseconds) + averaged;
+}
+
 /// An instrument goes on for a while as it was set before. Where the samples come with their times,
 /// these tell how long the trace is; a spectrum may be of a part of it.
 bool LiveData::IsObeyedBy(const CAScan& scan) const {
     constexpr int Latest = 500; // ms
-    if (m_sinceChange.elapsed() < Latest)
+    if (!HasPassedSinceChange(Latest))
         return false;
     const std::span<const int32_t> times = scan.Traces().FirstTimes;
     if (times.empty() || m_channel.GetDisplayMode() == DisplayMode::Spectrum)
@@ -119,7 +128,7 @@ bool LiveData::IsObeyedBy(const CAScan& scan) const {
 bool LiveData::IsSettled() {
     constexpr int Patience = 3000; // ms, as long as a screen waits before it forgets the A-scan
     WatchSettings();
-    return m_settled || m_sinceChange.elapsed() > Patience;
+    return m_settled || HasPassedSinceChange(Patience);
 }
 
 AScanWait::AScanWait() {

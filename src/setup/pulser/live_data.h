@@ -46,6 +46,7 @@ public:
 private:
     GateAlarms CurrentAlarms() const;
     void WatchSettings();
+    bool HasPassedSinceChange(int milliseconds) const;
     bool IsObeyedBy(const CAScan& scan) const;
 
     CPulrec& m_channel;

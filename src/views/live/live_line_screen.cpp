@@ -6,6 +6,7 @@
 #include "foundation/round.h"
 #include "link/encoder_list.h"
 #include "link/instrument_connection.h"
+#include "model/channel/channel_list.h"
 #include "model/preferences.h"
 #include "platform/station.h"
 #include "ui/key_target.h"
@@ -193,8 +194,10 @@ void CLiveLineScreen::FollowState() {
     if (state == State::Measuring)
         m_services.Camera.DiscardRecording();
     // The A-scans of the measurement go where those of a scan go, and none of them may stay.
-    if (state == State::Measuring || before == State::Measuring)
+    if (state == State::Measuring || before == State::Measuring) {
         SendStartRecord();
+        SendAveraging(state != State::Measuring);
+    }
     const bool rested = before == State::Idle || before == State::Lost;
     if (!IsAcquiring() && !(rested && IsAtRest())) {
         m_services.Camera.EndScan();
@@ -204,6 +207,15 @@ void CLiveLineScreen::FollowState() {
         m_late.BeginToIgnore();
     }
     EnableControls();
+}
+
+/// With it, fewer A-scans may come than the screen can take. The rate is measured without it, and
+/// so holds whatever is averaged later.
+void CLiveLineScreen::SendAveraging(bool on) {
+    for (const CChannelSettingsEntry* entry : ChannelList()->CollectActiveChannels()) {
+        const CPulrec& channel = *entry->Settings;
+        channel.SendValue(Param::Averaging, on ? channel.GetParamFloat(Param::Averaging) : 0);
+    }
 }
 
 /// Beyond the ends of the scan the operator is told that his way there is lost.

@@ -207,6 +207,10 @@ std::span<CAScan* const> CDLG_MultiStrip::ProcessChannelItems(const CLinkDataRec
         probe.Received = item < record.channels.size()
                              ? probe.Feed.ProcessChannelItem(record.channels[item])
                              : std::span<CAScan* const>();
+        if (!probe.Received.empty())
+            probe.Patience.setRemainingTime(3000);
+        else if (probe.Patience.hasExpired()) // while others go on
+            probe.Feed.Forget();
         if (first.empty())
             first = probe.Received;
     }

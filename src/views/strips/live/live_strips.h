@@ -7,6 +7,8 @@
 #include "views/strips/screen/strip_options.h"
 #include "views/strips/strip_file.h"
 
+#include <QDeadlineTimer>
+
 /// In what the screens that record strips differ.
 struct LiveStripKind {
     LiveScanKind Screen;
@@ -48,6 +50,7 @@ protected:
         ChannelFeed Feed;
         std::vector<int> Strips = {};
         std::span<CAScan* const> Received = {}; ///< while a record is handled
+        QDeadlineTimer Patience = {};           ///< after which it has fallen silent
         ColumnRange Changed = {};               ///< since the last picture
         ProbeWay Way = {};
     };
