@@ -33,6 +33,7 @@ std::span<const HabitInfo> AllHabits() {
          "1: each A-scan takes as many pulses as are averaged; a new setting waits for its end"},
         {"ends", &Habits::SilentAtEnd,
          "1: no records come from the end of a calibration to the beginning of the next"},
+        {"keeps", &Habits::Keeps, "1: after a lost connection it goes on as it was told before"},
         {"outliers", &Habits::Outliers, "mm by which a microphone is wrong in each tenth record"},
         {"unheard", &Habits::Unheard, "each n-th record is without the probe's sound"},
         {"deaf", &Habits::Deaf, "only each n-th record has the times to the second microphone"},

@@ -31,6 +31,7 @@ struct Habits {
     double SettingsDelay = 0;
     double SlowAveraging = 0;
     double SilentAtEnd = 0;
+    double Keeps = 0;
     // Of the microphones
     double Outliers = 0;
     double Unheard = 0;

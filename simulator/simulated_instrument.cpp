@@ -109,7 +109,8 @@ void CSimulatedInstrument::OnConnection(QTcpServer& server) {
         m_received.clear();
         m_waiting.clear();
         m_floodRounds = 0;
-        m_session = {};
+        if (m_options.With.Keeps == 0)
+            m_session = {};
         OnTrackingMode(0);
         m_bench.Purpose = Workbench::Work::LineScan;
         client->setSocketOption(QTcpSocket::LowDelayOption, 1);

@@ -102,6 +102,7 @@ void CInstrumentConnection::OnSocketState(SocketStatus status, SocketError error
         m_link.SetDataStreaming(false);
         m_link.SendCommand4115();
         m_link.SendEncoderMode(0);
+        MultiAScanMode::SendAgain();
         emit Connected();
         break;
     case SocketStatus::ConnectFailed:

@@ -15,12 +15,14 @@ MultiAScanMode::~MultiAScanMode() {
     if (ModeHolder != this)
         return;
     ModeHolder = nullptr;
-    InstrumentLink().SendMultiAScanMode(false, 0);
+    SendAgain();
 }
 
 void MultiAScanMode::SendAgain() {
     if (ModeHolder)
         ModeHolder->SendModeOn();
+    else
+        InstrumentLink().SendMultiAScanMode(false, 0);
 }
 
 void MultiAScanMode::SendModeOn() const {

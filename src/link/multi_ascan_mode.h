@@ -14,7 +14,7 @@ public:
 
     /// Again, after the channel's range has changed or all its parameters were sent.
     void SendModeOn() const;
-    /// If it is on.
+    /// Whether it is on: the instrument may have missed it, or had it from another program.
     static void SendAgain();
 
 private:

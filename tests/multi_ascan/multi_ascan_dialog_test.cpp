@@ -559,6 +559,7 @@ TEST_P(MetricViews, ADamagedPackageIsToldAndChangesNothing) {
 }
 
 TEST_P(MetricViews, APackageFromTheBrowserLeavesInstrumentAndStoreAlone) {
+    Instrument.Simulator.Order("forget");
     const MultiAScanMode ofAnotherScreen(Wide());
     Open({.Path = WriteViewPackageSample(Folder.path())});
     EXPECT_FALSE(Shown->FindControl(Screen::IdNext)->isVisible());

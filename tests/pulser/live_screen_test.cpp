@@ -1,4 +1,5 @@
 #include "link/data_record.h"
+#include "link/multi_ascan_mode.h"
 #include "model/echo_path.h"
 #include "pulser/pulser_test_support.h"
 #include "report/print_dialogs.h"
@@ -578,6 +579,22 @@ TEST_P(LivePulser, TellsWhyANearerEchoIsNoDacPoint) {
     EXPECT_EQ(Value(Param::DACPoints), 1);
 }
 
+TEST_P(LivePulser, ADacPointRightAfterANewRangeIsOfItsOwnEcho) {
+    Open();
+    Set(Param::aWidth, 6);
+    ShowPage(CPulrec::DacPage);
+    Keys({Key_F2, Key_Right, Key_F4});
+    Order("habit settings 400");
+    for (const int echo : {1, 2}) {
+        Set(Param::Range, float(50 * echo)); // the first echo seems to lie where the second is
+        Set(Param::aStart, float(12 * echo - 3));
+        Keys({Key_Right});
+        ASSERT_TRUE(ConfirmDacPoint());
+    }
+    const auto& points = Channel().Curves.DacPoints[0];
+    EXPECT_NEAR(double(points[1].SampleLevel) / points[0].SampleLevel, 0.62, 0.02);
+}
+
 TEST_P(LivePulser, ANoticeGivesWayToTheQuestionForADacPoint) {
     Open();
     Set(Param::aWidth, 12);
@@ -611,7 +628,7 @@ TEST_P(LivePulser, AWeakEchoIsOfferedAsADacPointWithoutAFlicker) {
         Set(param, float(value));
     ShowPage(CPulrec::DacPage);
     Keys({Key_F2, Key_Right, Key_F4, Key_Right});
-    auto* question = Screen->findChild<CDLG_MessageBox*>();
+    auto* question = DacQuestion();
     ASSERT_TRUE(question);
     const auto saysYes = [question] {
         const auto buttons = question->findChildren<CSmallButton*>();
@@ -650,7 +667,7 @@ TEST_P(LivePulser, ADacPassesThroughItsEchoesAndTcgLevelsThem) {
         Set(Param::aStart, float(12 * echo - 3));
         ASSERT_TRUE(mayAddPoint());
         Keys({Key_Right});
-        const auto* question = Screen->findChild<CDLG_MessageBox*>();
+        const auto* question = DacQuestion();
         ASSERT_TRUE(question);
         Screen->resize(echo % 2 == 1 ? QSize(1600, 1200) : QSize(800, 600)); // it doesn't block it
         QCoreApplication::processEvents();
@@ -673,7 +690,7 @@ TEST_P(LivePulser, ADacPassesThroughItsEchoesAndTcgLevelsThem) {
     EXPECT_EQ(Value(Param::Gain), 30) << "at which he locked it";
     ASSERT_TRUE(mayAddPoint());
     Keys({Key_Right});
-    ASSERT_TRUE(Screen->findChild<CDLG_MessageBox*>());
+    ASSERT_TRUE(DacQuestion());
     Keys({Key_Escape}); // a point that is declined leaves the keys working
     EXPECT_EQ(Value(Param::DACPoints), 3);
 
@@ -1087,6 +1104,22 @@ TEST_P(LivePulser, AnInstrumentThatWasSilentHearsWhatWasSetMeanwhile) {
         EXPECT_TRUE(Reads(12.0, range / 50 * OneSample)) << milliseconds;
         Channel().SetFreezeMode(FreezeMode::Live);
     }
+}
+
+TEST_P(LivePulser, MeasuresWhereAMultiAScanHasLostTheInstrument) {
+    Order("habit keeps 1");
+    Order("water 5");
+    {
+        const MultiAScanMode mode(GetActivePulrec());
+        ASSERT_TRUE(WaitUntil([&] { return Instrument.Simulator.Channel().MultiAScanSamples; }));
+        Order("lose");
+        ASSERT_TRUE(WaitUntil([] { return !InstrumentLink().IsConnected(); }));
+    }
+    Instrument.Operate();
+    SetUpForPlate(GetActivePulrec());
+    Open();
+    Set(Param::IEActive, 1);
+    EXPECT_TRUE(Reads(12.0, 0.5));
 }
 
 TEST_P(LivePulser, AFrozenEchoGoesWithItsFreezeOnceTheInstrumentIsLost) {

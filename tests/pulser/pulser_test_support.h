@@ -90,12 +90,18 @@ struct PulserOperator {
         QTest::mouseRelease(&AScan(), Qt::LeftButton, {}, to);
         Settle();
     }
-    /// Answers the question about a DAC point once its echo has the right height.
+    /// The question about a DAC point; it comes with an A-scan that belongs to the settings.
+    [[nodiscard]] CDLG_MessageBox* DacQuestion() const {
+        CDLG_MessageBox* question = nullptr;
+        WaitUntil([&] { return (question = Screen->findChild<CDLG_MessageBox*>()) != nullptr; });
+        return question;
+    }
+    /// Answers it once its echo has the right height.
     [[nodiscard]] bool ConfirmDacPoint() const {
-        return WaitUntil([&] {
-            Keys({Qt::Key_Return});
-            return !Screen->findChild<CDLG_MessageBox*>();
-        });
+        return DacQuestion() && WaitUntil([&] {
+                   Keys({Qt::Key_Return});
+                   return !Screen->findChild<CDLG_MessageBox*>();
+               });
     }
     /// The number that the readout shows comes this close.
     [[nodiscard]] testing::AssertionResult Reads(double expected, double tolerance) const {

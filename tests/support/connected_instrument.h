@@ -17,6 +17,12 @@ struct ConnectedInstrument {
     explicit ConnectedInstrument(const CSimulatedInstrument::Options& options = {})
         : Simulator(options) {
         EXPECT_EQ(Simulator.Error, "");
+        Operate();
+    }
+    ~ConnectedInstrument() { CurrentInstrument() = {}; }
+
+    /// Also after a lost connection.
+    void Operate() {
         CInstrumentSearch search;
         QObject::connect(&search, &CInstrumentSearch::InstrumentFound, [&](const auto& reply) {
             Startup.Begin(reply, Simulator.Address(), CInstrumentStartup::Purpose::Operate);
@@ -27,7 +33,6 @@ struct ConnectedInstrument {
         search.SendDiscoveryRequest(QHostAddress(Simulator.Address()));
         EXPECT_TRUE(WaitUntil([&] { return ready; }, 30'000));
     }
-    ~ConnectedInstrument() { CurrentInstrument() = {}; }
 
     /// Waits for so many more A-scans.
     [[nodiscard]] bool Measures(long count) {

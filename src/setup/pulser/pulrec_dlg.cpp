@@ -38,6 +38,8 @@ CPulrecDlg::~CPulrecDlg() {
     CPulrec& channel = Channel();
     channel.SetOwnerWindow({});
     m_parts->Prompt.Dismiss();
+    if (channel.AutoGainRunning) // for a question that has not come yet
+        channel.AutoGainGateA(false);
     m_parts->Traces.SetFullScreen(false);
     m_parts->Dgs.Leave();
     m_parts->Traces.SaveMarkers(channel);
@@ -339,7 +341,8 @@ void CPulrecDlg::TellValuesSoon() {
 
 void CPulrecDlg::OnChannelRequest(DacRequest request) {
     if (request == DacRequest::PreparePoint)
-        m_parts->Prompt.AskForDacPoint();
+        m_parts->KeepAScan.Then(
+            {&m_parts->Data}, [this] { m_parts->Prompt.AskForDacPoint(); }, this);
     else if (request == DacRequest::ReleaseLock)
         m_parts->Prompt.AskToReleaseLock();
     else if (request == DacRequest::TellNearEcho)
