@@ -85,8 +85,6 @@ double EchoHill::Difference(std::span<const float> others, int from) const {
         double height = others[i];
         if (i > crest) // what is higher belongs to the next echo
             height = std::min(height, highest);
-        else if (i < crest)
-            lowest = std::min(lowest, height);
         const double apart = height - mine;
         other += (i < crest && apart > 0 ? Higher : 1) * apart * apart;
         all += mine * mine;
