@@ -88,6 +88,7 @@ void CLiveLineScreen::LetGo() {
     m_listening.reset();
     m_tick.stop();
     m_progress.reset();
+    SetAveraging(true);
     CRegistry key(GetAppPreferences().RegistryPath + m_kind.SettingsKey);
     SaveSettings(key);
     InstrumentLink().SetDataStreaming(false);
@@ -112,11 +113,8 @@ intptr_t CLiveLineScreen::OnMessage(const Message& message) {
         return 0;
     switch (message.id) {
     case MessageId::AScanData:
-        if (const auto* record = message.Data<const CLinkDataRecord*>(); record && *record) {
-            if ((*record)->toldAgain && GetState() == State::Measuring)
-                SendAveraging(false); // it was on among all that was told
+        if (const auto* record = message.Data<const CLinkDataRecord*>(); record && *record)
             OnDataPacket(**record);
-        }
         break;
     case MessageId::RateAcknowledged:
         m_acquisition.OnRateAcknowledged(Now());
@@ -199,7 +197,7 @@ void CLiveLineScreen::FollowState() {
     // The A-scans of the measurement go where those of a scan go, and none of them may stay.
     if (state == State::Measuring || before == State::Measuring) {
         SendStartRecord();
-        SendAveraging(state != State::Measuring);
+        SetAveraging(state != State::Measuring);
     }
     const bool rested = before == State::Idle || before == State::Lost;
     if (!IsAcquiring() && !(rested && IsAtRest())) {
@@ -214,10 +212,10 @@ void CLiveLineScreen::FollowState() {
 
 /// With it, fewer A-scans may come than the screen can take. The rate is measured without it, and
 /// so holds whatever is averaged later.
-void CLiveLineScreen::SendAveraging(bool on) {
-    for (const CChannelSettingsEntry* entry : ChannelList()->CollectActiveChannels()) {
-        const CPulrec& channel = *entry->Settings;
-        channel.SendValue(Param::Averaging, on ? channel.GetParamFloat(Param::Averaging) : 0);
+void CLiveLineScreen::SetAveraging(bool on) {
+    for (CChannelSettingsEntry* entry : ChannelList()->CollectActiveChannels()) {
+        CPulrecParam& averaging = entry->Settings->At(Param::Averaging);
+        on ? void(averaging.EndPeek()) : averaging.Peek(0);
     }
 }
 
