@@ -535,6 +535,15 @@ TEST_P(LiveBScanHardware, MeasuresFromTheInterfaceEcho) {
     EXPECT_EQ(Screen->GetState(), State::Idle);
 }
 
+TEST_P(LiveBScanHardware, KeepsTheAveragingOfWhoLeavesWhileItsRateIsMeasured) {
+    const auto averaged = [] { return GetActivePulrec().GetParamFloat(Param::Averaging); };
+    GetActivePulrec().ChangeParamValue(Param::Averaging, 4);
+    Open(true);
+    ASSERT_TRUE(WaitUntil([&] { return averaged() == 0; }));
+    Close();
+    EXPECT_EQ(averaged(), 4);
+}
+
 TEST_P(LiveBScanHardware, MeasuresItsRateOnceForTheSameSettings) {
     const size_t before = Instrument.Simulator.Ask([](auto& it) { return it.Commands().size(); });
     Open(true);

@@ -88,6 +88,7 @@ void CLiveLineScreen::LetGo() {
     m_listening.reset();
     m_tick.stop();
     m_progress.reset();
+    SetAveraging(true);
     CRegistry key(GetAppPreferences().RegistryPath + m_kind.SettingsKey);
     SaveSettings(key);
     InstrumentLink().SetDataStreaming(false);
@@ -196,7 +197,7 @@ void CLiveLineScreen::FollowState() {
     // The A-scans of the measurement go where those of a scan go, and none of them may stay.
     if (state == State::Measuring || before == State::Measuring) {
         SendStartRecord();
-        SendAveraging(state != State::Measuring);
+        SetAveraging(state != State::Measuring);
     }
     const bool rested = before == State::Idle || before == State::Lost;
     if (!IsAcquiring() && !(rested && IsAtRest())) {
@@ -211,10 +212,10 @@ void CLiveLineScreen::FollowState() {
 
 /// With it, fewer A-scans may come than the screen can take. The rate is measured without it, and
 /// so holds whatever is averaged later.
-void CLiveLineScreen::SendAveraging(bool on) {
-    for (const CChannelSettingsEntry* entry : ChannelList()->CollectActiveChannels()) {
-        const CPulrec& channel = *entry->Settings;
-        channel.SendValue(Param::Averaging, on ? channel.GetParamFloat(Param::Averaging) : 0);
+void CLiveLineScreen::SetAveraging(bool on) {
+    for (CChannelSettingsEntry* entry : ChannelList()->CollectActiveChannels()) {
+        CPulrecParam& averaging = entry->Settings->At(Param::Averaging);
+        on ? void(averaging.EndPeek()) : averaging.Peek(0);
     }
 }
 

@@ -172,7 +172,7 @@ private:
     LiveTime Now() const { return LiveTime(m_clock.nsecsElapsed() / 1000); }
     StoredRate Rate() const { return {m_kind.RateKey, RateSettings()}; }
     void FollowState();
-    void SendAveraging(bool on);
+    void SetAveraging(bool on);
     void FollowProbe(std::optional<float> position);
     void LiftRateLimit() override;
     void SendDataRate(int rate, bool confirm) override;
