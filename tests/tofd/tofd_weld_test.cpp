@@ -192,16 +192,20 @@ TEST_F(TofdWeld, StraighteningGoesOnBehindAPlaceThatTheProbesHaveJumpedOver) {
 
 /// The wave stays where it is, also behind a crack whose tip lay in the window.
 TEST_F(TofdWeld, StraighteningDoesNotFollowACrackWithProbesThatRing) {
-    for (const auto& [lastSample, reference] : {std::pair(230, 320), {275, 320}, {275, 500}}) {
-        Load({.Weld = {.Wander = 0.05}, .With = {.Cycles = 3}});
-        const CWeldSpecimen weld({.Wander = 0.05}, 7);
+    for (const auto& [wander, lastSample, reference] : {std::tuple(0.05, 230, 320),
+                                                        {0.05, 275, 320},
+                                                        {0.05, 275, 500},
+                                                        {0.1, 275, 60},
+                                                        {0.15, 240, 460}}) {
+        Load({.Weld = {.Wander = wander}, .With = {.Cycles = 3}});
+        const CWeldSpecimen weld({.Wander = wander}, 7);
         ASSERT_TRUE(m_scan->StraightenColumns({0, 550, 170, lastSample, reference}));
         const auto wanderAt = [&](int column) {
             return weld.WanderAt(double(m_scan->IndexToPosition(float(column)))) * 80;
         };
         for (int column = 0; column < 550; column += 10)
             EXPECT_NEAR(m_scan->ShiftAt(column), wanderAt(column) - wanderAt(reference), 4)
-                << column << ' ' << lastSample << ' ' << reference;
+                << column << ' ' << wander << ' ' << lastSample << ' ' << reference;
     }
 }
 

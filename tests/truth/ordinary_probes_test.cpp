@@ -424,13 +424,26 @@ TEST(OrdinaryProbes, AWallIsNotTooThickOverAWeakFlaw) {
 /// Each column has the wall or the flaw that lies under it, while the scan is made and in its file.
 TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
     constexpr int End = 70; // with the inclusion from 42 to 58 mm, 5 mm deep
+    struct Case {
+        double Frequency, Cycles, Noise;
+        const char* Habit;
+    };
     for (const int generation : {1, 2})
-        for (const char* habit : {"habit clipping 0", "habit clipping 100", "habit sides 1"}) {
-            SCOPED_TRACE(testing::Message() << generation << ", " << habit);
+        for (const Case& c : {Case{5, 2, 5, "habit clipping 0"},
+                              {5, 2, 5, "habit clipping 100"},
+                              {5, 2, 5, "habit sides 1"},
+                              {2, 1, 0, "habit clipping 100"},
+                              {10, 3, 5, "habit clipping 0"}}) {
+            SCOPED_TRACE(testing::Message()
+                         << generation << ", " << c.Frequency << " MHz, " << c.Habit);
             BScanDesk desk({.Generation = int16_t(generation)});
-            for (const char* order : {"water 10", "habit cycles 2", "habit noise 5", habit})
+            for (const QString& order :
+                 {QString("water 10"), QString("habit cycles %1").arg(c.Cycles),
+                  QString("habit noise %1").arg(c.Noise), QString(c.Habit)})
                 desk.Order(order);
             CPulrec& channel = GetActivePulrec();
+            const double halfPeriod = 500 / c.Frequency; // ns; from 50 on, item 2, in steps of 5
+            channel.ChangeParamValue(Param::PulseWidth, float(2 + (halfPeriod - 50) / 5));
             channel.AScanLogic = TraceLogic::Maximum; // else one trace has both sides
             InstrumentLink().SendAScanLogic(channel.ChannelNumber, channel.AScanLogic);
             channel.SetIEGateTimes(8, 22);
@@ -439,7 +452,7 @@ TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
             desk.BeginScan();
             desk.MoveTo(End);
             desk.Press(InstrumentKey::F8);
-            const double right = Right(5, channel.GetParamFloat(Param::Range));
+            const double right = Right(c.Frequency, channel.GetParamFloat(Param::Range));
             const auto expectTrue = [&](const BScanData& scan) {
                 const CSpecimen plate;
                 int flawed = 0, tooDeep = 0;
@@ -449,7 +462,7 @@ TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
                         continue;
                     const double flaw = plate.InclusionDepth(x).value_or(Wall);
                     // Noise may lift the half wave beside the crest.
-                    const double halfCycle = 5.92 / 4 / 5;
+                    const double halfCycle = 5.92 / 4 / c.Frequency;
                     const double real =
                         std::abs(depth - flaw) < std::abs(depth - Wall) ? flaw : Wall;
                     EXPECT_NEAR(depth, real, right + halfCycle) << " at " << x;

@@ -18,6 +18,7 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
     GainTable().ScaleAScan(neighbour, neighbourOrdinates, scaling);
     const std::vector<int32_t> reference(neighbourOrdinates.begin() + window.FirstSample,
                                          neighbourOrdinates.begin() + window.LastSample + 1);
+    std::vector<int32_t> standIn; // for the reference
     // Behind an interface gate, noise decides with which half wave a column begins, and now and
     // then one begins with another echo.
     const bool behindGate = OwnSettings().FollowsInterfaceEcho();
@@ -46,10 +47,19 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
         }
         unlike = 0;
         // A slip from one neighbour to the next would stay to the end of the scan, so the reference
-        // column has the last word, wherever it is alike.
-        const int place = FindPiece(reference, candidateOrdinates, start - reach, start + reach + 1)
-                              .value_or(start + *later);
-        shifts[size_t(c)] = place - window.FirstSample;
+        // column has the last word, wherever it is alike. Elsewhere a column from there stands in
+        // for it: a slow drift is less than a sample from one neighbour to the next.
+        const int beside = start + *later;
+        std::optional<int> place =
+            FindPiece(reference, candidateOrdinates, start - reach, start + reach + 1);
+        if (!place)
+            place = FindPiece(standIn, candidateOrdinates, beside - 1, beside + 2);
+        if (!place) {
+            place = beside;
+            const auto wave = candidateOrdinates.begin() + beside;
+            standIn.assign(wave, wave + std::ssize(reference));
+        }
+        shifts[size_t(c)] = *place - window.FirstSample;
         last = c;
         neighbour.swap(candidate);
         neighbourOrdinates.swap(candidateOrdinates);
