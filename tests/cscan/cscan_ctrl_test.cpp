@@ -163,6 +163,11 @@ TEST_F(CScanControl, ACursorIsSeenOnAWallOfItsOwnColour) {
         for (const int beside : {line.left() - 1, line.right() + 1})
             EXPECT_EQ(image.pixelColor(beside, flaw.top()), QColor(Qt::white));
     }
+    plan.EnterMouseMode(MouseMode::Length);
+    Click(flaw.center());
+    Click(flaw.center() + QPoint(2, 0));
+    for (const Qt::GlobalColor color : {Qt::green, Qt::red})
+        EXPECT_EQ(BoxOf(plan.CreateSnapshotBitmap(), flaw, QColor(color).rgb()).width(), 2);
 }
 
 TEST_F(CScanControl, PaperShowsWhatIsInSightOfALargeWindowWithLegibleNumbers) {

@@ -272,6 +272,22 @@ TEST(HandScan, RecordsNothingWhereTheProbeIsOnlyMisheard) {
         }
 }
 
+/// Each tenth place is wrong, which is sooner than a place that stays is believed.
+TEST(HandScan, FindsAProbeThatRestsThoughItIsMisheardAgainAndAgain) {
+    for (const int16_t generation : {1, 2}) {
+        HandDesk desk(FloorSample(true, false), generation);
+        desk.Order("specimen floor");
+        desk.Order("lay 0 100");
+        desk.Begin();
+        desk.Order("habit outliers 10");
+        desk.Order("probe 50 100");
+        EXPECT_TRUE(desk.Soon([&] {
+            desk.Screen->Time = std::chrono::milliseconds(10'000 + 10 * desk.Screen->Records);
+            return desk.Label(Ids::IdPosY) == " PosY  50mm";
+        }));
+    }
+}
+
 TEST(HandScan, KnowsAFastHandFromAMisheardPlace) {
     const struct {
         const char* Name;

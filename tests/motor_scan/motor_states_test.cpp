@@ -78,6 +78,10 @@ private:
              [&] {
                  Record(At({5.021, 7}));
              }},
+            {"back", // at the end of the second line
+             [&] {
+                 Record(At({5, 17}));
+             }},
             {"end",
              [&] {
                  Record(At({m_end.x, m_end.y}));
@@ -164,8 +168,10 @@ TEST(MotorScan, Sequences) {
         {"one encoder", "start yes", "step=0 on 12 beside on on", "from=5.02 13 recorded", Running,
          With::OneEncoder, false},
         {"one encoder is set to where the motor is when it comes back to where lines begin",
-         recording, "end beside step=4 end end", "recorded recorded from=5 recorded recorded",
+         recording, "beside back step=4 back end", "recorded from=5 recorded recorded recorded",
          Running, With::OneEncoder},
+        {"but not where it begins a line anew after a pause", recording, "beside on beside",
+         "recorded recorded recorded", Running, With::OneEncoder},
         {"two encoders", started, "on 12 beside on on", "from=5.02 13 16(0) recorded", Running,
          With::TwoEncoders},
         {"older hardware waits for 8200", started, "8200 12 on on", "4123=5", Running,

@@ -651,6 +651,16 @@ TEST_F(StripFiles, AnAScanOfAnotherLengthShowsItsEchoesWhereTheyAre) {
     }
 }
 
+TEST_F(StripFiles, AnOddFirstAScanOfADamagedFileCoarsensNoOther) {
+    const StripFileBytes file{.OddColumnSamples = 2, .OddColumn = 0};
+    const StripsOpened opened = Open(file.Written().Bytes.chopped(10));
+    ASSERT_TRUE(opened.Data);
+    for (const Strip& strip : opened.Data->Strips) {
+        EXPECT_EQ(strip.Columns->SampleCount(), StripFileBytes::Samples);
+        EXPECT_TRUE(strip.HasSampleData(4));
+    }
+}
+
 TEST_F(StripFiles, AMultiAScanIsWrittenAsOthersReadIt) {
     const MultiAScanBytes file(4);
     const StripsOpened opened = Open(file.Written().Bytes, MultiAScanFormat);

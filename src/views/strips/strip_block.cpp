@@ -113,10 +113,21 @@ UnpackedColumns UnpackColumns(FileReader& file, int count, const ColumnChunks& c
         return int(std::max_element(lengths.begin(), lengths.end()) - lengths.begin());
     };
     UnpackedColumns unpacked;
-    const auto begin = [&] {
-        unpacked.Columns = std::make_shared<StripColumns>(chunks.Times);
-        unpacked.Columns->Grow(count);
-        unpacked.Columns->TakeLength(usualLength());
+    size_t whole = 0;
+    // The first A-scan decides about the length. If it was an odd one, all are read once more.
+    const auto unpack = [&](const auto& read) {
+        std::ranges::fill(lengths, 0);
+        const auto begin = [&] {
+            unpacked.Columns = std::make_shared<StripColumns>(chunks.Times);
+            unpacked.Columns->Grow(count);
+            unpacked.Columns->TakeLength(usualLength());
+        };
+        begin();
+        whole = read();
+        if (unpacked.Columns->SampleCount() != usualLength()) {
+            begin();
+            read();
+        }
     };
     const auto consume = [&](size_t column, FileReader& chunk) {
         if (chunks.Flagged && chunk.Read<int32_t>() == 0)
@@ -140,18 +151,10 @@ UnpackedColumns UnpackColumns(FileReader& file, int count, const ColumnChunks& c
     };
     const FileSection archive = TakeWhatIsFramed(file);
     const DataStructureCompressor compressor(StripChunks(count), context);
-    begin();
-    size_t whole = 0;
     try {
-        if (archive.Size() > 0)
-            whole = compressor.Unpack(archive, consume);
-        if (unpacked.Columns->SampleCount() != usualLength()) {
-            begin();
-            compressor.Unpack(archive, consume);
-        }
+        unpack([&] { return archive.Size() > 0 ? compressor.Unpack(archive, consume) : 0; });
     } catch (const FormatSizeManagerException&) {
-        begin();
-        whole = compressor.Salvage(archive, consumeExactly);
+        unpack([&] { return compressor.Salvage(archive, consumeExactly); });
         unpacked.Columns->EmptyFrom(int(whole));
     }
     if (whole < size_t(count))

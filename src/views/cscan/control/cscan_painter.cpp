@@ -117,9 +117,9 @@ void CScanPainter::DrawCursors() {
         DrawLengthLine(view.Mark->Length, false);
         DrawWidthLine(view.Mark->Width);
     }
-    for (const int which : {0, 1}) {
-        for (const QPen& pen : {MeasureEdge(), MeasurePen(which)}) {
-            m_painter.setPen(pen);
+    for (const bool edges : {true, false}) // first, or one would hide a cursor close by
+        for (const int which : {0, 1}) {
+            m_painter.setPen(edges ? MeasureEdge() : MeasurePen(which));
             if (const auto& cursor = view.Cursor(CScanMeasure::Length, which); cursor.On)
                 DrawLengthLine(cursor.Value, true);
             if (const auto& cursor = view.Cursor(CScanMeasure::Width, which); cursor.On)
@@ -127,7 +127,6 @@ void CScanPainter::DrawCursors() {
             if (const auto& cursor = view.Cursor(CScanMeasure::Depth, which); cursor.On)
                 DrawDepthLine(cursor.Value);
         }
-    }
     if (view.Line.Visible) {
         const CScanPlace start{double(view.Line.Start), m_geometry.Width.Extent};
         m_painter.save();

@@ -34,9 +34,9 @@ static void DrawEndCursors(QPainter& painter, const CScanData& scan, const CScan
         if (const auto pixel = LinePixel(x, image.left(), image.width()))
             painter.drawLine(*pixel, image.top(), *pixel, image.bottom());
     };
-    for (const int which : {0, 1}) {
-        for (const QPen& pen : {MeasureEdge(), MeasurePen(which)}) {
-            painter.setPen(pen);
+    for (const bool edges : {true, false})
+        for (const int which : {0, 1}) {
+            painter.setPen(edges ? MeasureEdge() : MeasurePen(which));
             const CScanMeasureItem& width = view.Cursor(CScanMeasure::Width, which);
             if (const auto y = LinePixel(g.YOf(width.Value), image.top(), image.height());
                 y && width.On)
@@ -44,7 +44,6 @@ static void DrawEndCursors(QPainter& painter, const CScanData& scan, const CScan
             if (const CScanMeasureItem& depth = view.Cursor(CScanMeasure::Depth, which); depth.On)
                 drawDepth(depth.Value);
         }
-    }
     painter.setPen(ProfilePen());
     if (view.Section.Mode == CScanSectionState::Kind::Slice)
         drawDepth(scan.SliceDepth());

@@ -105,7 +105,11 @@ void HandScanner::Take(const ProbePosition& place, const CAScan& scan) {
         for (Heard& heard : m_latest)
             if (const auto waiting = std::exchange(heard.Scan, {}))
                 m_screen.AddAScan(heard.Place, *waiting);
-    m_latest.pop_front();
+    // Nobody is away for a moment and back in the very same place: the probe rests there.
+    if (next.Place == before.Place && next.Since - middle.Since < middle.Since - before.Since)
+        m_latest.erase(m_latest.begin() + 1, m_latest.end());
+    else
+        m_latest.pop_front();
 }
 
 void HandScanner::OnTick() {

@@ -341,16 +341,21 @@ void MotorScanControl::ShakeHands(MotorPlace motor) {
     }
 }
 
-/// A single encoder counts anew where the lines begin. The motor hardly moves along them there, so
-/// it doesn't matter how late its places come; its steps may come on the next line.
+/// A single encoder counts anew where each second line ends. The motor hardly moves along them
+/// there, so it doesn't matter how late its places come; its steps may come on the next line.
 void MotorScanControl::WatchLines(MotorPlace motor) {
     if (m_plan.Counting != MotorEncoders::One || !IsRecording())
         return;
-    const MOTOR_POINT &first = m_plan.Path[0], &end = m_plan.Path[1];
-    const auto isBegin = [&](MotorPlace place) {
-        return end.x == first.x ? IsAt(first.y, place.Y) : IsAt(first.x, place.X);
+    const MOTOR_POINT &first = m_plan.Path[0], &end = m_plan.Path[1], &next = m_plan.Path[2];
+    const auto isBack = [&](MotorPlace place) {
+        const bool alongY = end.x == first.x;
+        const double lines = alongY ? (place.X - first.x) / (next.x - first.x)
+                                    : (place.Y - first.y) / (next.y - first.y);
+        // After a pause the motor also touches where its line began, and runs on at once.
+        return IsAt(alongY ? first.y : first.x, alongY ? place.Y : place.X) &&
+               std::lround(lines) % 2 == 1;
     };
-    if (m_place && !isBegin(*m_place) && isBegin(motor))
+    if (m_place && !isBack(*m_place) && isBack(motor))
         m_listener.CountFrom(motor);
 }
 
