@@ -268,9 +268,7 @@ TEST_P(LivePulser, TheSpectrumHasItsOwnToolsAndIsNoSetUpForAScan) {
         const std::vector<float>& trace = AScan().Drawing.Trace;
         const float place = float(std::ranges::max_element(trace) - trace.begin());
         EXPECT_NEAR(place / float(trace.size()) * Value(Param::HighFFT), 5, 0.7) << range;
-        if (range < 296) { // as far as its A-scans reach
-            EXPECT_NEAR(EchoPath(Channel())(Channel().CurrentAScan()), 12, 0.7) << range;
-        }
+        EXPECT_NEAR(EchoPath(Channel())(Channel().CurrentAScan()), 12, 0.7) << range;
     }
 
     Keys({Key_F8});
