@@ -268,8 +268,7 @@ TEST_P(LivePulser, TheSpectrumHasItsOwnToolsAndIsNoSetUpForAScan) {
         const std::vector<float>& trace = AScan().Drawing.Trace;
         const float place = float(std::ranges::max_element(trace) - trace.begin());
         EXPECT_NEAR(place / float(trace.size()) * Value(Param::HighFFT), 5, 0.7) << range;
-        if (range < 296) // as far as its A-scans reach
-            EXPECT_NEAR(EchoPath(Channel())(Channel().CurrentAScan()), 12, 0.7) << range;
+        EXPECT_NEAR(EchoPath(Channel())(Channel().CurrentAScan()), 12, 0.7) << range;
     }
 
     Keys({Key_F8});
@@ -572,10 +571,26 @@ TEST_P(LivePulser, TellsWhyANearerEchoIsNoDacPoint) {
     Keys({Key_F2, Key_Right, Key_F4, Key_Right});
     ASSERT_TRUE(ConfirmDacPoint());
     Set(Param::aStart, 9);
+    const auto isTold = [&] {
+        const auto* notice = Screen->findChild<CDLG_MessageBox*>();
+        return notice &&
+               notice->findChild<QLabel*>()->text() == LangText(Text::NoEchoBehindDacPoint);
+    };
     Keys({Key_Right});
-    const auto* notice = Screen->findChild<CDLG_MessageBox*>();
-    ASSERT_TRUE(notice);
-    EXPECT_EQ(notice->findChild<QLabel*>()->text(), LangText(Text::NoEchoBehindDacPoint));
+    EXPECT_TRUE(isTold());
+    Keys({Key_Return});
+    EXPECT_FALSE(isTold());
+
+    Order("habit settings 400");
+    Set(Param::Range, 125); // the first echo seems to lie behind the second
+    Set(Param::aWidth, 31);
+    Keys({Key_Right});
+    ASSERT_TRUE(DacQuestion());
+    EXPECT_TRUE(WaitUntil([&] {
+        if (!isTold())
+            Keys({Key_Return});
+        return isTold();
+    }));
     EXPECT_EQ(Value(Param::DACPoints), 1);
 }
 

@@ -184,7 +184,7 @@ TEST_P(BehindWater, AViewedGateStaysWhereItIsWithAnotherSearch) {
     QTest::mousePress(&AScan(), Qt::LeftButton, {}, end);
     QTest::mouseMove(&AScan(), sooner);
     QTest::mouseRelease(&AScan(), Qt::LeftButton, {}, sooner);
-    ASSERT_LT(Value(Param::IEEnd), 16.5);
+    ASSERT_NEAR(Value(Param::IEEnd), 16, 0.1);
     Order("water 9");
     EXPECT_TRUE(WaitUntil([&] { return Value(Param::ProbeDelay) < 12.5; }));
     AwaitRecords();

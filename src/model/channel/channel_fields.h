@@ -127,6 +127,8 @@ float ReadAmplitude(FileReader& file);
 float ReadCurveOffset(FileReader& file);
 
 inline constexpr float ShortestIEGate = 0.01F; ///< microseconds
+/// The display as it is without a view. What the operator sees for a while cuts no search.
+DisplayWindow OwnDisplay(const CPulrec& channel);
 
 /// Whether ProbeDelay in force is that of an interface echo. A gate that has seen none yet has the
 /// start of its search there.

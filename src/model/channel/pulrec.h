@@ -195,7 +195,7 @@ public:
     /// megahertz.
     float GetTopFrequency() const;
     /// For the spectra of a long range the instrument sends all the points that it can: cuts off
-    /// what lies behind the range.
+    /// what lies behind the range, and leaves empty what they don't reach.
     void EndWithRange(CAScan& scan) const;
     /// The band reaches no farther.
     void UpdateFftLimits();

@@ -176,8 +176,8 @@ void CPulrec::SetGateFromScreen(int gateBit, float start, float width, int16_t t
     DisplayWindow window = GetDisplayWindow();
     if (gateBit == BitGateIE) {
         window.Delay = GetTraceStart();
-        // The search lasts no longer than the display.
-        const double end = double(start) + std::min(width, 1.0F);
+        const double longest = OwnDisplay(*this).Range / window.Range;
+        const double end = double(start) + std::min(double(width), longest);
         At(Param::IEThreshold).SetValue(threshold);
         SetIEGateTimes(float(window.TimeAt(start)), float(window.TimeAt(end)));
         UpdateGates(BitGateIE);

@@ -6,19 +6,18 @@
 #include <array>
 #include <cmath>
 
-namespace {
-
-constexpr float LatestIEGate = 400;
-constexpr int ShownPoints = 400;
-constexpr int ShownTofdPoints = 1600;
-
-/// The display as it is without a view. What the operator sees for a while cuts no search.
 DisplayWindow OwnDisplay(const CPulrec& channel) {
     DisplayWindow window = channel.GetDisplayWindow();
     const CPulrecParam& range = channel.At(Param::Range);
     window.Range = std::clamp(range.OwnValue(), range.Min(), range.Max());
     return window;
 }
+
+namespace {
+
+constexpr float LatestIEGate = 400;
+constexpr int ShownPoints = 400;
+constexpr int ShownTofdPoints = 1600;
 
 bool IsSame(float time, float other) {
     return std::abs(time - other) < 0.0001F;

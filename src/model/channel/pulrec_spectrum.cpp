@@ -69,13 +69,19 @@ float CPulrec::GetTopFrequency() const {
 }
 
 void CPulrec::EndWithRange(CAScan& scan) const {
-    const int inRange = GetDisplayWindow().SampleCount() / 2;
-    if (GetDisplayMode() != DisplayMode::Spectrum || !IsAtHalfRate(*this) ||
-        scan.SampleCount() <= inRange)
+    const int inRange = std::min(GetDisplayWindow().SampleCount() / 2, MaxStoredSamples);
+    if (GetDisplayMode() != DisplayMode::Spectrum || !IsAtHalfRate(*this) || !scan.HasSamples() ||
+        scan.SampleCount() == inRange)
         return;
+    const auto ended = [inRange]<class T>(std::span<const T> trace) {
+        std::vector<T> part(trace.begin(), trace.end());
+        part.resize(trace.empty() ? 0 : size_t(inRange));
+        return part;
+    };
     const TraceRecord all = scan.Traces();
     CAScan part(inRange);
-    part.SetData(all.First, all.Second, all.FirstTimes, all.SecondTimes);
+    part.SetData(ended(all.First), ended(all.Second), ended(all.FirstTimes),
+                 ended(all.SecondTimes));
     scan.CopyFrom(part);
 }
 

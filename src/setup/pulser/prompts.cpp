@@ -100,23 +100,26 @@ void Prompts::OnAnswer(int answer) {
     if (!m_box)
         return;
     const bool yes = answer == CDLG_MessageBox::Button1;
-    if (m_purpose == Purpose::DacLock && yes) {
-        m_curves.ToggleDacLock();
-    } else if (m_purpose == Purpose::DacPoint) {
-        if (!yes || !m_channel.CanRecordDacPoint())
-            m_channel.AutoGainGateA(false);
-        else if (m_channel.IsGateAPeakAtTarget())
-            m_channel.AddDacPointAtPeak();
-        else if (HasPointHeight())
-            return void(m_pointWanted = true);
+    const bool takesPoint = m_purpose == Purpose::DacPoint && yes && m_channel.CanRecordDacPoint();
+    if (takesPoint && !m_channel.IsGateAPeakAtTarget()) { // the question stays
+        if (HasPointHeight())
+            m_pointWanted = true;
         else
-            return m_channel.AutoGainGateA(true); // and the question stays
+            m_channel.AutoGainGateA(true);
+        return;
     }
     const bool hadFocus = !IsNotice() || m_box->isActiveWindow();
     m_box.reset();
     m_screen.Client()->setEnabled(true);
     if (hadFocus)
         m_screen.activateWindow();
+    // The channel may have something to tell in its place.
+    if (takesPoint)
+        m_channel.AddDacPointAtPeak();
+    else if (m_purpose == Purpose::DacPoint)
+        m_channel.AutoGainGateA(false);
+    else if (m_purpose == Purpose::DacLock && yes)
+        m_curves.ToggleDacLock();
 }
 
 bool Prompts::HasPointHeight() const {

@@ -113,8 +113,11 @@ intptr_t CLiveLineScreen::OnMessage(const Message& message) {
         return 0;
     switch (message.id) {
     case MessageId::AScanData:
-        if (const auto* record = message.Data<const CLinkDataRecord*>(); record && *record)
+        if (const auto* record = message.Data<const CLinkDataRecord*>(); record && *record) {
+            if ((*record)->toldAgain && GetState() == State::Measuring)
+                SendAveraging(false); // it was on among all that was told
             OnDataPacket(**record);
+        }
         break;
     case MessageId::RateAcknowledged:
         m_acquisition.OnRateAcknowledged(Now());
