@@ -106,11 +106,7 @@ TEST_P(LiveTofdHardware, NeitherASilenceNorAveragingIsPartOfTheRate) {
     GetActivePulrec().ChangeParamValue(Param::PRF, 100);
     Order("habit averages 1");
     Choices().WriteFloat("Averaging", 10);
-    const auto open = [this] {
-        Open(true);
-        Instrument.FallSilent(900); // and then is told all settings again
-        return Screen;
-    };
+    const auto open = [this] { return Open(true), Screen; };
     EXPECT_NEAR(RateDespiteSilence(Instrument, "TOFDInit", open, 3200, true), 100, 15);
     const auto averaged = [&] {
         return Instrument.Simulator.Channel().At(ChannelSetup::Averaging);

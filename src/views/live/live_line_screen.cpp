@@ -113,11 +113,8 @@ intptr_t CLiveLineScreen::OnMessage(const Message& message) {
         return 0;
     switch (message.id) {
     case MessageId::AScanData:
-        if (const auto* record = message.Data<const CLinkDataRecord*>(); record && *record) {
-            if ((*record)->toldAgain && GetState() == State::Measuring)
-                SendAveraging(false); // it was on among all that was told
+        if (const auto* record = message.Data<const CLinkDataRecord*>(); record && *record)
             OnDataPacket(**record);
-        }
         break;
     case MessageId::RateAcknowledged:
         m_acquisition.OnRateAcknowledged(Now());
