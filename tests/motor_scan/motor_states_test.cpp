@@ -78,10 +78,6 @@ private:
              [&] {
                  Record(At({5.021, 7}));
              }},
-            {"back", // at the end of the second line
-             [&] {
-                 Record(At({5, 17}));
-             }},
             {"end",
              [&] {
                  Record(At({m_end.x, m_end.y}));
@@ -165,13 +161,10 @@ TEST(MotorScan, Sequences) {
         {"Yes goes", "start", "yes yes", "4133 1", Running},
         {"ready, then the first point", started, "on 12 beside on beside", "13 recorded recorded",
          Running},
-        {"one encoder", "start yes", "step=0 on 12 beside on on", "from=5.02 13 recorded", Running,
-         With::OneEncoder, false},
-        {"one encoder is set to where the motor is when it comes back to where lines begin",
-         recording, "beside back step=4 back end", "recorded from=5 recorded recorded recorded",
-         Running, With::OneEncoder},
-        {"but not where it begins a line anew after a pause", recording, "beside on beside",
-         "recorded recorded recorded", Running, With::OneEncoder},
+        {"one encoder", "start yes", "step=0 on 12 beside on on", "from=5.02 from=5.02 13 recorded",
+         Running, With::OneEncoder, false},
+        {"one encoder is set at every fourth step to where the motor is", recording,
+         "step=2 step=3 end step=4", "recorded from=5", Running, With::OneEncoder},
         {"two encoders", started, "on 12 beside on on", "from=5.02 13 16(0) recorded", Running,
          With::TwoEncoders},
         {"older hardware waits for 8200", started, "8200 12 on on", "4123=5", Running,
@@ -186,7 +179,7 @@ TEST(MotorScan, Sequences) {
         {"the end", recording, "8198 11 on start", "3 path arrived 16(1)", Stopped},
         {"the next scan", recording + "8198 11", "clear start yes on", "7 4133 1", Running},
         {"what comes late of the scan before is none of it", recording + "stop 11 clear start yes",
-         "12 step=4 end end step=0 on on on", "from=5.02 13 recorded recorded", Running,
+         "12 step=4 end end step=0 on on on", "from=5 from=5.02 13 recorded recorded", Running,
          With::OneEncoder},
         {"whether or not the next one tells its first step", recording + "stop 11 clear start yes",
          "12 step=4 end on on step=1 on", "from=5.02 13 recorded recorded", Running,

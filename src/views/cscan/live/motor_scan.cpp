@@ -179,10 +179,8 @@ bool MotorScanControl::OnRecord(LiveTime now, const MotorRecord& record) {
     // The word to go on must not follow the one to pause.
     if (m_state == State::Running)
         ShakeHands(*record.Motor);
-    if (record.Motor) {
+    if (record.Motor)
         WatchStanding(*record.Motor);
-        WatchLines(*record.Motor);
-    }
     const bool moved = std::exchange(m_place, record.Motor) != record.Motor;
     const bool rollsOn = RollsOn(now, record.AScans, moved);
     return IsRecording() || rollsOn;
@@ -272,6 +270,9 @@ void MotorScanControl::OnMotorStep(LiveTime now, int step) {
     m_leftOver = false;
     const bool further = step > std::exchange(m_step, step);
     m_now = now;
+    // Back where the lines begin, or already on the next one: the word may come late.
+    if (m_plan.Counting == MotorEncoders::One && step % 4 == 0 && m_place)
+        m_listener.CountFrom(*m_place);
     if (m_state == State::Resuming) {
         if (!further || !m_lastRolled) // else it is one of before the pause
             m_state = State::Reentering;
@@ -318,11 +319,9 @@ void MotorScanControl::OnEncodersZeroed() {
         m_stage = Stage::AwaitingFirstPoint;
 }
 
-static bool IsAt(double goal, double place) {
-    return std::abs(goal - place) <= 0.02 + 1e-9;
-}
 static bool IsOn(const MOTOR_POINT& point, MotorPlace motor) {
-    return IsAt(point.x, motor.X) && IsAt(point.y, motor.Y);
+    constexpr double OnThePoint = 0.02 + 1e-9;
+    return std::abs(point.x - motor.X) <= OnThePoint && std::abs(point.y - motor.Y) <= OnThePoint;
 }
 
 void MotorScanControl::ShakeHands(MotorPlace motor) {
@@ -339,24 +338,6 @@ void MotorScanControl::ShakeHands(MotorPlace motor) {
         if (m_plan.Counting == MotorEncoders::Two)
             m_listener.SendMotorIpcFlag(false);
     }
-}
-
-/// A single encoder counts anew where each second line ends. The motor hardly moves along them
-/// there, so it doesn't matter how late its places come; its steps may come on the next line.
-void MotorScanControl::WatchLines(MotorPlace motor) {
-    if (m_plan.Counting != MotorEncoders::One || !IsRecording())
-        return;
-    const MOTOR_POINT &first = m_plan.Path[0], &end = m_plan.Path[1], &next = m_plan.Path[2];
-    const auto isBack = [&](MotorPlace place) {
-        const bool alongY = end.x == first.x;
-        const double lines = alongY ? (place.X - first.x) / (next.x - first.x)
-                                    : (place.Y - first.y) / (next.y - first.y);
-        // After a pause the motor also touches where its line began, and runs on at once.
-        return IsAt(alongY ? first.y : first.x, alongY ? place.Y : place.X) &&
-               std::lround(lines) % 2 == 1;
-    };
-    if (m_place && !isBack(*m_place) && isBack(motor))
-        m_listener.CountFrom(motor);
 }
 
 /// An instrument that is silent does not tell the end of the path either, and no client answers a

@@ -163,7 +163,6 @@ private:
     void WatchLink(const MotorRecord& record);
     void ShakeHands(MotorPlace motor);
     void WatchStanding(MotorPlace motor);
-    void WatchLines(MotorPlace motor);
     bool ZeroesInTheInstrument() const;
 
     IMotorListener& m_listener;
