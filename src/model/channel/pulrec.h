@@ -196,7 +196,7 @@ public:
     float GetTopFrequency() const;
     /// For the spectra of a long range the instrument sends all the points that it can: cuts off
     /// what lies behind the range, and leaves empty what they don't reach.
-    void EndWithRange(CAScan& scan) const;
+    void EndWithRange(CAScan& scan, int mostSamples) const;
     /// The band reaches no farther.
     void UpdateFftLimits();
 

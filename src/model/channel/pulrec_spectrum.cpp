@@ -68,8 +68,8 @@ float CPulrec::GetTopFrequency() const {
     return TopOfThinnedSamples(*this).value_or(IsAtHalfRate(*this) ? 10 : 20);
 }
 
-void CPulrec::EndWithRange(CAScan& scan) const {
-    const int inRange = std::min(GetDisplayWindow().SampleCount() / 2, MaxStoredSamples);
+void CPulrec::EndWithRange(CAScan& scan, int mostSamples) const {
+    const int inRange = std::min(GetDisplayWindow().SampleCount() / 2, mostSamples);
     if (GetDisplayMode() != DisplayMode::Spectrum || !IsAtHalfRate(*this) || !scan.HasSamples() ||
         scan.SampleCount() == inRange)
         return;

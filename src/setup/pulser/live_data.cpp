@@ -3,6 +3,7 @@
 #include "foundation/current.h"
 #include "foundation/external_settings.h"
 #include "link/instrument_link.h"
+#include "model/channel/channel_fields.h"
 #include "model/channel/pulrec.h"
 
 #include <algorithm>
@@ -65,7 +66,8 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     if (m_channel.FollowsInterfaceEcho())
         item.TellSurface();
     else
-        std::ranges::for_each(m_batch, [&](CAScan* scan) { m_channel.EndWithRange(*scan); });
+        std::ranges::for_each(
+            m_batch, [&](CAScan* scan) { m_channel.EndWithRange(*scan, MaxStoredSamples); });
     CAScanProcParams params;
     params.Fixed = PP_NO_STANDARD_LEVEL;
     m_envelope.SetProcParams(params);

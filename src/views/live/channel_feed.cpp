@@ -23,7 +23,8 @@ std::span<CAScan* const> ChannelFeed::ProcessChannelItem(const CChannelAScans& i
     if (channel.GetParamInt(Param::IEActive) == 1)
         FollowInterfaceEcho(item);
     else
-        std::ranges::for_each(m_batch, [&](CAScan* scan) { channel.EndWithRange(*scan); });
+        std::ranges::for_each(
+            m_batch, [&](CAScan* scan) { channel.EndWithRange(*scan, AScanLayout::MaxPoints); });
     if (m_batch.empty())
         return {};
     // Where no surface was seen, nothing lies in the same place as in the others.
