@@ -159,14 +159,13 @@ TEST(LiveFloorMap, RecordsNoAngleThatIsOnlyMisheard) {
 TEST(LiveFloorMap, RecordsNothingWhileAMicrophoneHearsNothing) {
     CScanSample floor = FloorSample(false, false);
     std::get<CFloorMapSettings>(floor.Setup).SetZeroLineOffset(45);
-    HandDesk desk(floor);
-    desk.Begin();
-    desk.Order("habit deaf 1000");
-    desk.Raster("5 60 90 1 1 1");
-    EXPECT_EQ(desk.Count(), 0u);
-    desk.Order("perfect");
-    desk.Raster("5 60 90 1 1 1");
-    EXPECT_EQ(desk.Count(), 90u);
+    for (const auto& [habit, count] : {std::pair("habit deaf 1000", 0u), {"perfect", 90}}) {
+        HandDesk desk(floor);
+        desk.Begin();
+        desk.Order(habit);
+        desk.Raster("5 60 90 1 1 1");
+        EXPECT_EQ(desk.Count(), count) << habit;
+    }
 }
 
 TEST(LiveFloorMap, ReadoutsTurnRedOutsideTheirLimits) {
