@@ -196,8 +196,8 @@ void CLiveLineScreen::FollowState() {
         m_services.Camera.DiscardRecording();
     // The A-scans of the measurement go where those of a scan go, and none of them may stay.
     if (state == State::Measuring || before == State::Measuring) {
+        SetAveraging(state != State::Measuring); // first, as each scan notes its own
         SendStartRecord();
-        SetAveraging(state != State::Measuring);
     }
     const bool rested = before == State::Idle || before == State::Lost;
     if (!IsAcquiring() && !(rested && IsAtRest())) {
@@ -211,11 +211,14 @@ void CLiveLineScreen::FollowState() {
 }
 
 /// With it, fewer A-scans may come than the screen can take. The rate is measured without it, and
-/// so holds whatever is averaged later.
+/// so holds whatever is averaged later. A peek leaves alone what a screen of its own has set.
 void CLiveLineScreen::SetAveraging(bool on) {
     for (CChannelSettingsEntry* entry : ChannelList()->CollectActiveChannels()) {
         CPulrecParam& averaging = entry->Settings->At(Param::Averaging);
-        on ? void(averaging.EndPeek()) : averaging.Peek(0);
+        if (on)
+            averaging.EndPeek();
+        else
+            averaging.Peek(0);
     }
 }
 
