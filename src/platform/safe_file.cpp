@@ -1,6 +1,9 @@
 #include "platform/safe_file.h"
 
+#include <QFileInfo>
+
 #include <cerrno>
+#include <fcntl.h>
 #include <unistd.h>
 
 // QSaveFile finds the place and does the renaming. The bytes go past it: its commit() passes over
@@ -34,8 +37,24 @@ bool SafeFile::Patch(int64_t position, std::span<const std::byte> bytes) {
     return m_error == 0;
 }
 
+/// Some file systems cannot be asked.
+static bool IsOnDisk(int file) {
+    return fsync(file) == 0 || errno == EINVAL;
+}
+
+/// The file's name is kept there, and gets onto the disk by itself only seconds later.
+static bool IsFolderOnDisk(const QString& path) {
+    const QByteArray folder = QFile::encodeName(QFileInfo(path).canonicalPath());
+    const int file = open(folder.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (file < 0)
+        return true; // one may write there, and not look
+    const bool is = IsOnDisk(file);
+    close(file);
+    return is;
+}
+
 bool SafeFile::Commit() {
-    // A network drive may tell only now that it is full. Some file systems cannot be asked.
-    return m_error == 0 && Check(fsync(m_file.handle()) == 0 || errno == EINVAL) &&
-           Check(m_file.commit());
+    // A network drive may tell only now that it is full.
+    return m_error == 0 && Check(IsOnDisk(m_file.handle())) && Check(m_file.commit()) &&
+           Check(IsFolderOnDisk(m_file.fileName()));
 }

@@ -6,6 +6,16 @@
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+/// What the program has the disk write at once, in place of the system's function.
+static std::function<void(const QString& path)> onSync;
+extern "C" int fsync(int file) {
+    if (onSync)
+        onSync(QFile::symLinkTarget(QStringLiteral("/proc/self/fd/%1").arg(file)));
+    return int(syscall(SYS_fsync, file));
+}
 
 class SafeFiles : public testing::Test {
 protected:
@@ -56,4 +66,16 @@ TEST_F(SafeFiles, RememberALostPiece) {
     EXPECT_FALSE(file.Commit());
     EXPECT_EQ(file.Error(), EFBIG);
     EXPECT_EQ(Content(), "old");
+}
+
+TEST_F(SafeFiles, AreThereWhenTheStickIsPulledOutRightAfterwards) {
+    QList<std::pair<QString, QByteArray>> synced; // and what stood in the file's place then
+    onSync = [&](const QString& what) { synced.emplaceBack(what, Content()); };
+    SafeFile file(path);
+    file.Write("new");
+    EXPECT_TRUE(file.Commit());
+    onSync = {};
+    ASSERT_FALSE(synced.empty());
+    EXPECT_EQ(synced.front().second, "old") << "the bytes come first";
+    EXPECT_EQ(synced.back(), std::pair(folder.path(), QByteArray("new"))) << "then their name";
 }
