@@ -123,7 +123,7 @@ void CMainMenu::OnSearch() {
 
 /// The instrument is asked once more: what it says now decides how the link is read.
 void CMainMenu::Connect(Purpose purpose) {
-    m_request = {purpose, m_list.Selected()->ConnectAddress};
+    m_request = {purpose, m_list.Selected()->Name, m_list.Selected()->ConnectAddress};
     if (purpose == Purpose::Operate)
         m_connectTimer.start();
     else
@@ -138,6 +138,8 @@ void CMainMenu::OnDiscoveryReply(const DiscoveryReply& reply, const QHostAddress
     }
     if (!m_request->Address.isEqual(sender))
         return;
+    if (reply.Name != m_request->Name) // it has the address now
+        return GiveUp(Text::InstrumentSilent);
     if (!reply.Compatible)
         return GiveUp(Text::HardwareNotCompatible);
     const Request request = *std::exchange(m_request, std::nullopt);

@@ -43,6 +43,7 @@ private:
     CInstrumentSearch m_search;
     struct Request {
         Purpose For;
+        QString Name;
         QHostAddress Address;
     };
     std::optional<Request> m_request; ///< until the chosen instrument has answered

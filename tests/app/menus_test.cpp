@@ -264,6 +264,21 @@ TEST_F(MenuTest, AnInstrumentThatWillNotGivesOneMessageAndTheMenuWorksAfterwards
     EXPECT_EQ(boxes.Texts, expected);
 }
 
+TEST_F(MenuTest, NoOtherInstrumentTakesThePlaceOfTheChosenOne) {
+    AddInstrument({.Name = "NORTH"});
+    navigation.OpenMainMenu();
+    ASSERT_TRUE(Listed());
+    simulators.clear();
+    house.range.Addresses.clear();
+    AddInstrument({.Name = "SOUTH"}); // at the same address
+    Press(Key::F1);
+    ASSERT_TRUE(Told());
+    EXPECT_EQ(boxes.Texts, QStringList{LangText(Text::InstrumentSilent)});
+    ASSERT_TRUE(Listed());
+    EXPECT_EQ(List().currentText(), "SOUTH");
+    EXPECT_TRUE(Operate());
+}
+
 TEST_F(MenuTest, ALostConnectionIsToldOnceAndOperateConnectsAgain) {
     RunningSimulator& simulator = AddInstrument();
     ASSERT_TRUE(Operate());
