@@ -574,6 +574,10 @@ TEST_P(LiveBScanHardware, MeasuresItsRateOnceForTheSameSettings) {
     GetActivePulrec().ChangeParamValue(Param::aStart, 2); // what did not finish was not stored
     Open(true);
     EXPECT_EQ(Screen->GetState(), State::Idle);
+    CurrentInstrument().HardwareType = 9; // another one, which may be faster
+    Open(true);
+    EXPECT_EQ(Screen->GetState(), State::Measuring);
+    CurrentInstrument().HardwareType = 8;
     CRegistry("KAVORN\\PELVISTA\\BScanInit").WriteInt("ProcessedAScans", 0);
     Open(true);
     EXPECT_EQ(Screen->GetState(), State::Measuring);

@@ -3,6 +3,7 @@
 #include "foundation/registry.h"
 #include "foundation/round.h"
 #include "model/channel/pulrec.h"
+#include "model/instrument.h"
 #include "model/preferences.h"
 
 #include <cmath>
@@ -10,6 +11,13 @@
 /// The store holds the A-scans of so many seconds.
 static constexpr double StoredSeconds = 3;
 static constexpr char CountName[] = "ProcessedAScans";
+static constexpr char HardwareName[] = "Hardware";
+
+/// Other instruments may be faster.
+static int32_t Hardware() {
+    const InstrumentInfo& instrument = CurrentInstrument();
+    return 1000 * instrument.HardwareGeneration + instrument.HardwareType;
+}
 
 std::vector<RateSetting> GateRateSettings(const CPulrec& channel) {
     const auto whole = [&](Param param) { return int32_t(channel.GetParamInt(param)); };
@@ -40,9 +48,10 @@ static bool HasSetting(const CRegistry& key, const RateSetting& setting) {
 std::optional<double> StoredRate::Restore() const {
     const CRegistry key(GetAppPreferences().RegistryPath + Key);
     const auto isStored = [&key](const RateSetting& setting) { return HasSetting(key, setting); };
-    int32_t count = 0;
+    int32_t count = 0, hardware = 0;
     key.ReadInt(CountName, count);
-    if (count <= 0 || !std::ranges::all_of(Settings, isStored))
+    key.ReadInt(HardwareName, hardware);
+    if (count <= 0 || hardware != Hardware() || !std::ranges::all_of(Settings, isStored))
         return {};
     return count / StoredSeconds;
 }
@@ -55,5 +64,6 @@ void StoredRate::Save(double ascansPerSecond) const {
         else
             key.WriteFloat(setting.Name, std::get<float>(setting.Value));
     }
+    key.WriteInt(HardwareName, Hardware());
     key.WriteInt(CountName, RoundToInt(ascansPerSecond * StoredSeconds));
 }
