@@ -68,10 +68,14 @@ CMotorClient::~CMotorClient() {
 // --- Its life
 
 void CMotorClient::Start() {
-    const QString address = InstrumentConnection() ? InstrumentConnection()->Address() : QString();
+    const CInstrumentConnection* connection = InstrumentConnection();
+    const QString address = connection ? connection->Address() : QString();
     if ((IsConnected() || IsWaiting()) && address == m_address)
         return;
-    Stop(); // one that never answered, or that of another instrument
+    Stop(); // one that never answered, or has no connection to this instrument
+    if (connection)
+        connect(connection, &CInstrumentConnection::ConnectionLost, this,
+                &CMotorClient::OnInstrumentLost, Qt::UniqueConnection);
     m_address = address;
     const QString program = QDir(Paths::Program()).absoluteFilePath(m_options.Program);
     if (const auto why = Launch(program)) {
@@ -109,6 +113,15 @@ std::optional<QString> CMotorClient::Launch(const QString& program) {
                 OnFinished(code, status == QProcess::CrashExit);
             });
     return {};
+}
+
+/// The client may have lost it, too, and not look for it again.
+void CMotorClient::OnInstrumentLost() {
+    m_address.clear();
+    if (!IsWaiting())
+        return;
+    Stop();
+    emit StateChanged();
 }
 
 void CMotorClient::OnFinished(int exitCode, bool crashed) {

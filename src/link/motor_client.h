@@ -97,12 +97,13 @@ private:
     /// The reason, where it cannot be done.
     std::optional<QString> Launch(const QString& program);
     void OnIpcMessage(const QByteArray& message);
+    void OnInstrumentLost();
     void OnFinished(int exitCode, bool crashed);
     bool Write(const QByteArray& message);
     void Stop();
 
     const Options m_options;
-    QString m_address;    ///< of the instrument that it was started for
+    QString m_address;    ///< of the instrument that it was started for; empty once that is lost
     QString m_clientName; ///< of the mailslot that it reads
     std::unique_ptr<CMailslotServer> m_server;
     std::unique_ptr<CMailslotClient> m_client; ///< once it has announced itself

@@ -87,6 +87,27 @@ TEST_P(SilentClient, IsStartedOnceAndEndsWithTheProgram) {
     EXPECT_FALSE(IsRunning());
 }
 
+TEST_P(SilentClient, NobodyWaitsForItWhenTheInstrumentIsLost) {
+    Make();
+    OpenChannel(CScanMenuResult::MotorXY, ScreenCode::MotorXYChannel);
+    ASSERT_TRUE(WaitUntil([] { return !IsEnabled(int(PulserButton::Close)); }));
+    Order("lose");
+    EXPECT_TRUE(WaitUntil([] { return IsEnabled(int(PulserButton::Close)); }));
+}
+
+/// The one before may have no connection to it any more, and would never move the motor.
+TEST_P(SilentClient, IsStartedAnewWhenTheInstrumentWasLost) {
+    Make();
+    m_client->Start();
+    Connect();
+    Order("lose");
+    ASSERT_TRUE(WaitUntil([&] { return !m_instrument.Connection.IsConnected(); }));
+    m_instrument.Operate();
+    m_client->Start();
+    EXPECT_TRUE(WaitUntil([&] { return Starts().size() == 2; }));
+    EXPECT_FALSE(IsRunning());
+}
+
 TEST_P(SilentClient, TheEncoderSettingsStartItToo) {
     Make();
     ASSERT_TRUE(Step(ScreenCode::Settings, SettingsResult::Encoders, ScreenCode::Encoders));
