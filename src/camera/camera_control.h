@@ -13,7 +13,8 @@ inline constexpr qint64 CameraFrameBytes = 320 * 240 * 2;
 class IFrameSource {
 public:
     virtual ~IFrameSource() = default;
-    /// The newest frame; `frame` stays as it is when none has come. False when the camera is gone.
+    /// The newest frame; `frame` stays as it is when no new one has come. False when the camera is
+    /// gone.
     virtual bool GrabFrame(QByteArray& frame) = 0;
 };
 

@@ -1,7 +1,8 @@
 #include "camera/camera_thread.h"
 
-CCameraThread::CCameraThread(const CCameraControl& control)
-    : m_control(control), m_thread([this](std::stop_token stop) { Run(stop); }) {}
+CCameraThread::CCameraThread(const CCameraControl& control, std::chrono::milliseconds patience)
+    : m_control(control), m_patience(patience),
+      m_thread([this](std::stop_token stop) { Run(stop); }) {}
 
 void CCameraThread::SetCapturing(bool on) {
     const std::scoped_lock lock(m_lock);
@@ -36,14 +37,17 @@ void CCameraThread::Run(std::stop_token stop) {
     }
 }
 
-/// False when the camera has ended it.
+/// False when the camera has ended it, or sends nothing any more.
 bool CCameraThread::Capture(IFrameSource& source, std::stop_token stop) {
-    for (QByteArray frame;;) {
-        const auto next = std::chrono::steady_clock::now() + Period;
-        if (!source.GrabFrame(frame))
+    for (auto heard = std::chrono::steady_clock::now();;) {
+        const auto now = std::chrono::steady_clock::now(), next = now + Period;
+        QByteArray frame;
+        if (!source.GrabFrame(frame) || now - heard > m_patience)
             return false;
-        if (frame.size() == CameraFrameBytes)
+        if (frame.size() == CameraFrameBytes) {
+            heard = now;
             Deliver(frame);
+        }
         std::unique_lock lock(m_lock);
         if (m_changed.wait_until(lock, stop, next, [this] { return !m_capturing; }) ||
             stop.stop_requested())

@@ -17,7 +17,9 @@ class CCameraThread : public QObject {
 public:
     static constexpr std::chrono::milliseconds Period{100};
 
-    explicit CCameraThread(const CCameraControl& control);
+    /// A camera that has sent no frame for so long is gone. The first one may take its time.
+    explicit CCameraThread(const CCameraControl& control,
+                           std::chrono::milliseconds patience = std::chrono::seconds(10));
 
     /// Connects the camera, or lets go of it.
     void SetCapturing(bool on);
@@ -40,6 +42,7 @@ private:
     void Deliver(const QByteArray& frame);
 
     const CCameraControl& m_control;
+    const std::chrono::milliseconds m_patience;
     std::atomic<int> m_place = -1;
     std::mutex m_lock; ///< never held while camera or disk are at work
     std::condition_variable_any m_changed;

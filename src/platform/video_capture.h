@@ -7,7 +7,8 @@
 /// The first video device of this machine that takes pictures; empty when there is none.
 QString FindVideoDevice();
 
-/// A connection to one video device that delivers YUY2 frames. It never waits for one.
+/// A connection to one video device that delivers YUY2 frames, whichever format the device has. It
+/// never waits for one.
 class VideoCapture {
 public:
     VideoCapture() = default;
@@ -15,12 +16,12 @@ public:
     VideoCapture(const VideoCapture&) = delete;
     VideoCapture& operator=(const VideoCapture&) = delete;
 
-    /// False when the device is missing, in use, or has no such frames.
+    /// False when the device is missing, in use, or has no frames of that size.
     bool Open(const QString& device, QSize size);
     /// The newest frame; `frame` stays as it is when none has come. False when the device is gone.
     bool Read(QByteArray& frame);
 
 private:
     int m_file = -1;
-    qsizetype m_frameSize = 0;
+    QSize m_size;
 };

@@ -1,5 +1,6 @@
 #include "camera/camera_picture.h"
 #include "camera/camera_recording.h"
+#include "camera/camera_thread.h"
 #include "camera/camera_window.h"
 #include "camera/stored_camera.h"
 #include "support/full_disk.h"
@@ -69,6 +70,36 @@ TEST(CameraRecording, KeepsItsWholeFramesOnAFullDiskAndGoesWithItsLastUser) {
     EXPECT_TRUE(QFile::exists(path));
     images = {};
     EXPECT_FALSE(QFile::exists(path));
+}
+
+/// Many do, and never say that they have ended.
+struct StandingCamera : CCameraControl {
+    struct Source : IFrameSource {
+        bool GrabFrame(QByteArray& frame) override {
+            if (std::exchange(Sent, true))
+                return true;
+            frame = FrameNamed('a');
+            return true;
+        }
+        bool Sent = false;
+    };
+    std::unique_ptr<IFrameSource> ConnectCamera() const override {
+        return std::make_unique<Source>();
+    }
+};
+
+TEST(CameraThread, RecordsNoOldPictureAtANewPlaceAndGivesUpACameraThatStands) {
+    const StandingCamera control;
+    const auto recording = std::make_shared<CameraRecording>(8);
+    std::atomic<bool> failed = false;
+    CCameraThread thread(control, std::chrono::milliseconds(500));
+    QObject::connect(&thread, &CCameraThread::CameraFailed, [&] { failed = true; });
+    QObject::connect(&thread, &CCameraThread::FrameArrived, [&] { thread.SetPlace(5); });
+    thread.SetPlace(0);
+    thread.SetRecording(recording);
+    thread.SetCapturing(true);
+    ASSERT_TRUE(WaitUntil([&] { return failed.load(); }));
+    EXPECT_EQ(FramesIn(*recording), "a");
 }
 
 TEST(CameraPicture, HasTheColoursOfItsFrame) {
