@@ -198,6 +198,20 @@ TEST_P(AlarmOnTheLiveScreen, FollowsTheEchoInGateAUntilTheScreenCloses) {
     EXPECT_TRUE(LastGot(AlarmsOff));
 }
 
+TEST_P(AlarmOnTheLiveScreen, StandsWithItsEchoInEveryDisplay) {
+    Open();
+    Set(Param::AlarmSwitchA, 1);
+    Channel().LogSignalEnabled = true; // as files of earlier instruments have it
+    for (const DisplayMode display : {DisplayMode::FullWave, DisplayMode::Spectrum}) {
+        Set(Param::Display, ValueOf(display));
+        AwaitRecords();
+        ASSERT_TRUE(LastGot(AlarmA));
+        const qsizetype before = Box.Received().count(AlarmsOff);
+        AwaitRecords();
+        EXPECT_EQ(Box.Received().count(AlarmsOff), before);
+    }
+}
+
 struct AlarmOfASilentInstrument : AlarmOnTheLiveScreen {};
 INSTANTIATE_TEST_SUITE_P(Generation, AlarmOfASilentInstrument, testing::Values(2));
 

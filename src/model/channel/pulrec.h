@@ -457,7 +457,6 @@ private:
     void ConfirmCurveStart();
     float GetMaxDacAmplitude() const;
     void NoteSurface();
-    void ShowAlarms(bool gateA, bool gateB) const;
     void ShowRawTrace();
     void UpdateDacRecording();
     float GateAPeakAtGain() const;

@@ -211,7 +211,8 @@ void CPulrec::SetCurrentAScan(CAScan& scan) {
     if (FollowsInterfaceEcho() && hadSurface == current.SurfaceMissing)
         UpdateGates(BitGateIE); // which begins elsewhere in the trace
     UpdateReadoutTexts(); // also when no gate is left in sight: the last echo's values are history
-    ShowAlarms(current.GateA.Alarm, current.GateB.Alarm);
+    if (Alerter)
+        Alerter->SetState(current.GateA.Alarm, current.GateB.Alarm);
 }
 
 /// A trace that begins with the surface tells it, as long as somebody knows that it does.
@@ -221,11 +222,6 @@ void CPulrec::NoteSurface() {
         !scan.SurfaceMissing && !scan.Surface)
         scan.Surface = FollowSurface(
             scan.Traces(), GetPieceWindow().Duration() / scan.SampleCount(), SampleScale());
-}
-
-void CPulrec::ShowAlarms(bool gateA, bool gateB) const {
-    if (Alerter)
-        Alerter->SetState(gateA, gateB);
 }
 
 /// For the views that draw the samples themselves while the display shows something else.
@@ -239,8 +235,6 @@ void CPulrec::ShowRawTrace() {
         TraceImage->DrawTrace(m_currentAScan->GetSamples(), m_currentAScan->GetSamples2(),
                               SampleScale(), GetParamFloat(Param::Gain), GetParamInt(Param::Reject),
                               logarithmic);
-    if (spectrum || logarithmic)
-        ShowAlarms(false, false);
 }
 
 /// While a DAC curve is recorded, another point can be added whenever gate A shows an echo.
