@@ -39,14 +39,17 @@ void CCameraThread::Run(std::stop_token stop) {
 
 /// False when the camera has ended it, or sends nothing any more.
 bool CCameraThread::Capture(IFrameSource& source, std::stop_token stop) {
-    for (auto heard = std::chrono::steady_clock::now();;) {
-        const auto now = std::chrono::steady_clock::now(), next = now + Period;
+    using Clock = std::chrono::steady_clock;
+    for (Clock::time_point heard = Clock::now();;) {
+        const Clock::time_point next = Clock::now() + Period;
         QByteArray frame;
-        if (!source.GrabFrame(frame) || now - heard > m_patience)
+        if (!source.GrabFrame(frame))
             return false;
         if (frame.size() == CameraFrameBytes) {
-            heard = now;
             Deliver(frame);
+            heard = Clock::now(); // a slow disk is no silence of the camera
+        } else if (Clock::now() - heard > m_patience) {
+            return false;
         }
         std::unique_lock lock(m_lock);
         if (m_changed.wait_until(lock, stop, next, [this] { return !m_capturing; }) ||
