@@ -280,8 +280,7 @@ static void AddParams(const CPulrec& channel, CPrinter& printer) {
     printer.SetFontSize(10);
     printer.NewLine();
     printer.NewLine();
-    const double lastRow = channel.DgsApplied ? 15 : 20;
-    AddSettingsTable(printer, {{40, 40, 40, 40}, {20, 20, 20, lastRow}}, lines);
+    AddSettingsTable(printer, {40, 40, 40, 40}, ReportAlign::Left, lines);
 }
 
 static void AddDgs(const CPulrec& channel, CPrinter& printer) {

@@ -174,9 +174,6 @@ void WriteSettingsReport(const CPulrec& channel, CPrinter& printer) {
     // As wide as the text of an A4 page with the margins of most reports, or narrower.
     const PageSetup& page = printer.GetPageSetup();
     const double share = std::min(page.TextArea(page.Landscape).width() / 170, 1.0);
-    AddSettingsTable(printer,
-                     {.ColumnWidths = {42 * share, 44 * share, 42 * share, 42 * share},
-                      .RowHeights = {20, 20, 20, 20},
-                      .Position = ReportAlign::Centre},
+    AddSettingsTable(printer, {42 * share, 44 * share, 42 * share, 42 * share}, ReportAlign::Centre,
                      ReportLines(channel));
 }

@@ -13,10 +13,11 @@ QString SettingsHeading(int group) {
     return (Headings[group] == Text::DacPage ? text + u'/' + LangText(Text::Dgs) : text) + u':';
 }
 
-void AddSettingsTable(CPrinter& printer, const TableShape& shape,
-                      const std::vector<SettingsLine>& lines) {
+void AddSettingsTable(CPrinter& printer, const std::vector<double>& columnWidths,
+                      ReportAlign position, const std::vector<SettingsLine>& lines) {
     constexpr int Cells = 16;
-    printer.BeginTable(shape);
+    // Cells don't grow, and the last ones may have the most lines.
+    printer.BeginTable({columnWidths, {20, 19, 18, 23}, position});
     for (int cell = 0; cell < Cells; ++cell) {
         const int row = cell / 4, column = cell % 4;
         printer.SelectCell(row, column);

@@ -18,8 +18,8 @@ struct SettingsLine {
 QString SettingsHeading(int group);
 
 /// The lines of a cell stand in the order in which they come.
-void AddSettingsTable(CPrinter& printer, const TableShape& shape,
-                      const std::vector<SettingsLine>& lines);
+void AddSettingsTable(CPrinter& printer, const std::vector<double>& columnWidths,
+                      ReportAlign position, const std::vector<SettingsLine>& lines);
 
 /// "Gain=40 dB": the label is a text number.
 QString SettingText(Text labelText, const QString& value);

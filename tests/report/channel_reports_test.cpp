@@ -158,6 +158,26 @@ TEST_F(ChannelReports, WhatDepthsAndLevelsFollowFromIsNamedWhereItIsUsed) {
     EXPECT_THAT(Settings(), Not(HasSubstr("Thickness="))) << "a straight probe needs none";
 }
 
+TEST_F(ChannelReports, NoLineIsCutOff) {
+    for (const auto& [param, value] : {std::pair{Param::Angle, 45.0F},
+                                       {Param::MeasMode, ValueOf(MeasuringMode::FlankFirstPeak)},
+                                       {Param::IEStart, 100.5F},
+                                       {Param::IEEnd, 120.5F},
+                                       {Param::IEActive, 1.0F}})
+        m_channel.At(param).ForceValue(value);
+    m_channel.SetUseDiameter(true);
+    for (const double margin : {20, 25}) {
+        CPrinter report;
+        report.SetPageSetup({.Margins = {margin, 20, margin, 20}});
+        WriteSettingsReport(m_channel, report);
+        report.NewPage();
+        WriteReport(m_channel, report, {});
+        for (const ReportPage& page : report.Layout())
+            for (const PageText& text : page.Texts)
+                EXPECT_TRUE(text.Clip.isNull()) << text.Text.toStdString();
+    }
+}
+
 TEST_F(ChannelReports, SpectrumReportHasItsMarkersAndParametersOnTheNextPage) {
     m_channel.SetChoice(DisplayMode::Spectrum);
     m_channel.FftMeasure = 3;
