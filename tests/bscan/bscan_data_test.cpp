@@ -410,6 +410,15 @@ TEST_F(BScanDataTest, TheTextHasOneItemForEachColumn) {
     EXPECT_EQ(Scan.ExportText({}).split(u'\n')[7].split(u',')[1], QStringLiteral("599.00"));
 }
 
+TEST_F(BScanDataTest, InInchesTheTextIsAsFineAsInMillimetres) {
+    Scan.Imperial = true;
+    Scan.ScanLength = 2.75;
+    const QStringList lines = Scan.ExportText({}).split(u'\n');
+    EXPECT_TRUE(lines[1].endsWith(QStringLiteral(": 2.75"))) << lines[1].toStdString();
+    const QStringList positions = lines[7].split(u',');
+    EXPECT_EQ(QSet<QString>(positions.begin() + 1, positions.end() - 1).size(), 600);
+}
+
 TEST_F(BScanDataTest, ChangedSettingsMoveNoLineOfTheText) {
     const Texts texts;
     Add({{0, 0, 50}, {2, 2, None}});

@@ -423,10 +423,11 @@ TEST_F(CScanFile, TheTableIsInTheScansUnit) {
     const QString table = folder.filePath("new/table.csv");
     ASSERT_EQ(ExportText(scan, table, context), ResultCode::Ok);
     EXPECT_EQ(FileReader::LoadBytes(table).toStdString(),
-              "Columns: 3\nRows: 2\nScan Width: 1.00in\nScan Length: 1.50in\nColumn Size: 0.50in\n"
-              "Row Size: 0.50in\nGate A Start: 0.100in\nGate A End: 0.500in\nFlip: Off\n"
+              "Columns: 3\nRows: 2\nScan Width: 1.000in\nScan Length: 1.500in\n"
+              "Column Size: 0.500in\nRow Size: 0.500in\nGate A Start: 0.100in\nGate A End: "
+              "0.500in\nFlip: Off\n"
               "\"File: /scans/plate 4, \"\"A\"\".lxyc\"\n\n"
-              ",0.00,0.50,1.00\n\n0.00,#,#,#,\n0.50,#,#,0.255,");
+              ",0.000,0.500,1.000\n\n0.000,#,#,#,\n0.500,#,#,0.255,");
 
     // Whatever hides an echo or finds another one stands above the numbers.
     scan.SetGain(scan.Channel().GetParamFloat(Param::Gain) + 6);
@@ -438,14 +439,14 @@ TEST_F(CScanFile, TheTableIsInTheScansUnit) {
     scan.RebuildFromRecords(context);
     ASSERT_EQ(ExportText(scan, table, context), ResultCode::Ok);
     const QString filtered = QString::fromUtf8(FileReader::LoadBytes(table));
-    EXPECT_TRUE(filtered.endsWith("0.50,#,#,#,"));
+    EXPECT_TRUE(filtered.endsWith("0.500,#,#,#,"));
     const QStringList lines = filtered.split(u'\n');
     EXPECT_THAT(
         lines[10].toStdString(),
         testing::MatchesRegex("\"Region of Interest: A Start = 0.100 in, A Width = 0.400 in, "
                               "A Threshold = [0-9]+%; Filtering: 0.3:0.5in; "
                               "Gain Change: Gain = [0-9.]+ dB\""));
-    EXPECT_EQ(lines[11], ",0.00,0.50,1.00");
+    EXPECT_EQ(lines[11], ",0.000,0.500,1.000");
 }
 
 } // namespace

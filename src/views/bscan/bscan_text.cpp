@@ -11,11 +11,10 @@
 
 QString BScanData::ExportText(const QString& path) const {
     const QString unit = LengthUnitText(Imperial);
-    const auto number = [](double value, int decimals = 2) {
-        return QString::number(value, 'f', decimals);
-    };
     // As fine in either unit: a hundredth of an inch would hide a quarter of a millimetre.
-    const auto depthNumber = [&](double depth) { return number(depth, Imperial ? 3 : 2); };
+    const auto number = [inches = Imperial](double value, int decimals = 2) {
+        return QString::number(value, 'f', decimals + inches);
+    };
     QString text;
     const auto addLine = [&text](Text label, const QString& value) {
         text += CsvCell(LangText(label) + QStringLiteral(": ") + value) + u'\n';
@@ -23,8 +22,8 @@ QString BScanData::ExportText(const QString& path) const {
     const int count = GetAScanCount();
     addLine(Text::NumberOfColumns, QString::number(count));
     addLine(Text::ScanLength, number(ScanLength, 1) + unit);
-    addLine(Text::GateAStart, depthNumber(GateStart()) + unit);
-    addLine(Text::GateAEnd, depthNumber(GateStart() + GateWidth()) + unit);
+    addLine(Text::GateAStart, number(GateStart()) + unit);
+    addLine(Text::GateAEnd, number(GateStart() + GateWidth()) + unit);
     if (IsFlipped())
         addLine(Text::FlipHorizontal, LangText(Text::On));
     else
@@ -43,7 +42,7 @@ QString BScanData::ExportText(const QString& path) const {
         text += number(IndexToPosition(float(i))) + u',';
     text += u'\n' + LangText(Text::Distance) + QStringLiteral(":,");
     for (const float depth : m_depths)
-        text += (depth < 0 ? QStringLiteral("#") : depthNumber(depth)) + u',';
+        text += (depth < 0 ? QStringLiteral("#") : number(depth)) + u',';
     return text;
 }
 

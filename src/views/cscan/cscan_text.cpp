@@ -9,16 +9,16 @@
 
 namespace {
 
+/// As fine in either unit, or the cells of a pipe would add up to another length.
+QByteArray LengthNumber(const CScanData& data, double millimetres) {
+    return QByteArray::number(millimetres / data.UnitFactor(), 'f', data.InInches() ? 3 : 2);
+}
+
 /// Columns and rows are those of the table, where a column of the grid is a line.
 QByteArray TableHeading(const CScanData& data) {
     const CScanGrid& grid = data.Grid();
-    const QString unit = data.UnitText();
-    const auto number = [&](float millimetres, int decimals) {
-        return QString::number(millimetres / data.UnitFactor(), 'f', decimals) + unit;
-    };
-    const auto length = [&](float millimetres) { return number(millimetres, 2); };
-    const auto depth = [&](float millimetres) {
-        return number(millimetres, data.InInches() ? 3 : 2);
+    const auto length = [&](float millimetres) {
+        return QString::fromLatin1(LengthNumber(data, double(millimetres))) + data.UnitText();
     };
     const bool flipped = data.View.Flipped;
     const std::pair<Text, QString> lines[] = {
@@ -28,8 +28,8 @@ QByteArray TableHeading(const CScanData& data) {
         {Text::ScanLength, length(grid.LengthExtent)},
         {Text::ColumnSize, length(grid.RowSize)},
         {Text::RowSize, length(grid.ColumnSize)},
-        {Text::GateAStart, depth(grid.DepthStart)},
-        {Text::GateAEnd, depth(grid.DepthEnd())},
+        {Text::GateAStart, length(grid.DepthStart)},
+        {Text::GateAEnd, length(grid.DepthEnd())},
         {flipped ? Text::FlipHorizontal : Text::Flip, OnOrOff(flipped)},
         {Text::FileHeading, data.FilePath}};
     QString heading;
@@ -42,19 +42,18 @@ QByteArray TableHeading(const CScanData& data) {
 
 void WriteTable(FileWriter& file, const CScanData& data, JobContext& context) {
     const CScanGrid& grid = data.Grid();
-    const auto number = [&](double millimetres, int decimals) {
-        return QByteArray::number(millimetres / data.UnitFactor(), 'f', decimals);
-    };
     std::vector<QByteArray> depths; // a million cells have only so many different ones
     for (int sample = 0; sample < data.SampleCount(); ++sample)
-        depths.push_back(number(data.DepthOfSample(sample), data.InInches() ? 3 : 1) + ',');
+        depths.push_back(QByteArray::number(data.DepthOfSample(sample) / data.UnitFactor(), 'f',
+                                            data.InInches() ? 3 : 1) +
+                         ',');
 
     QByteArray line;
     for (int row = 0; row < grid.Rows; ++row)
-        line += ',' + number(row * double(grid.RowSize), 2);
+        line += ',' + LengthNumber(data, row * double(grid.RowSize));
     file.WriteBytes(line + '\n');
     for (int column = 0; column < grid.Columns; ++column) {
-        line = '\n' + number(column * double(grid.ColumnSize), 2) + ',';
+        line = '\n' + LengthNumber(data, column * double(grid.ColumnSize)) + ',';
         for (int row = 0; row < grid.Rows; ++row) {
             const uint16_t sample = data.Volume().FirstEcho({row, column});
             line.append(sample < depths.size() ? QByteArrayView(depths[sample])
