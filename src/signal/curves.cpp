@@ -11,10 +11,15 @@ float Divisible(float amplitude) {
     return amplitude == 0 ? 1 : amplitude;
 }
 
+float Between(float from, float to, float part, CurveForm form) {
+    return form == CurveForm::Falling && from > 0 && to > 0 ? from * std::pow(to / from, part)
+                                                            : std::lerp(from, to, part);
+}
+
 } // namespace
 
 bool DrawCurve(std::span<const CurvePoint> points, const DisplayWindow& window,
-               std::span<float> curve) {
+               std::span<float> curve, CurveForm form) {
     if (points.empty() || curve.empty())
         return false;
     const CurvePoint& first = points.front();
@@ -42,8 +47,8 @@ bool DrawCurve(std::span<const CurvePoint> points, const DisplayWindow& window,
             continue;
         // Exact at both points: a rounding error in place of a 0 would be a gain of millions.
         for (int64_t k = std::max<int64_t>(from, 0); k <= std::min(to, end - 1); ++k)
-            curve[size_t(k)] = Divisible(std::lerp(points[j - 1].Amplitude, points[j].Amplitude,
-                                                   float(k - from) / float(to - from)));
+            curve[size_t(k)] = Divisible(Between(points[j - 1].Amplitude, points[j].Amplitude,
+                                                 float(k - from) / float(to - from), form));
     }
     level(indexOf(last), end, last.Amplitude);
     return true;

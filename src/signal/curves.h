@@ -15,12 +15,17 @@ struct CurvePoint {
     float Amplitude = 0;
 };
 
-/// Draws straight lines through the points, which are in order of time, and continues the first
-/// and the last level to the edges. No value is 0, so that others may divide by them. False when
+enum class CurveForm {
+    Straight, ///< between echoes that were recorded
+    Falling,  ///< by as many dB with each millimetre, as sound does
+};
+
+/// Draws lines through the points, which are in order of time, and continues the first and the last
+/// level to the edges. No value is 0, so that others may divide by them. False when
 /// all points lie on one side of the display, where the curve is level; nothing is done without
 /// points.
 bool DrawCurve(std::span<const CurvePoint> points, const DisplayWindow& window,
-               std::span<float> curve);
+               std::span<float> curve, CurveForm form = CurveForm::Straight);
 
 /// The factors of time-corrected gain, by which all echoes of the curve reach `height`.
 void InvertCurve(std::span<const float> curve, float height, std::span<float> factors);

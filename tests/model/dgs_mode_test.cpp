@@ -318,6 +318,34 @@ TEST_F(DgsMode, KeepsTheDisplayThatItsCurveIsMadeFor) {
     EXPECT_NE(channel->GetDisplayMode(), DisplayMode::FullWave);
 }
 
+/// Its echo falls by the square of the path, and by what the material takes there and back.
+TEST_F(DgsMode, AFlatBottomedHoleReadsAsLargeHoweverFarAwayItIs) {
+    constexpr double Nearest = 60, LossPerMillimetre = 0.1; // 7 near fields of this probe, and dB
+    Compute();
+    channel->BeginDgsModify();
+    Type({{MatAtten, 1000 * float(LossPerMillimetre)}});
+    ASSERT_TRUE(channel->SetGainFromDgs(false));
+    channel->DgsApplied = true;
+    channel->CloseDgsPanel();
+    const auto read = [&](double path) {
+        const double height = 0.5 * std::pow(Nearest / path, 2) *
+                              std::pow(10, -2 * (path - Nearest) * LossPerMillimetre / 20);
+        Type({{aSwitch, 1}, {aStart, float(path) - 5}, {aWidth, 10}, {aThreshold, 5}});
+        ShowEchoes(*channel, {{path / double(channel->GetParamFloat(Range)), height}}, 40);
+        return channel->FormatReadout(channel->CurrentAScan(), ReadoutKind::CurveLevelA)->Value;
+    };
+    const float size = read(Nearest);
+    const auto expectAsLarge = [&] {
+        for (double path = Nearest; path < 190; path += 7)
+            EXPECT_NEAR(read(path), size, 0.6) << path << " mm away";
+    };
+    expectAsLarge();
+    Type({{Gain, channel->GetParamFloat(Gain) + 30}});
+    expectAsLarge();
+    channel->LeaveDgsMode();
+    expectAsLarge();
+}
+
 /// The diagram is in millimetres.
 TEST_F(DgsMode, EndsWhereInchesAreChosenAndGoesOnWithMillimetres) {
     SetUp(SetUps.front());

@@ -7,6 +7,7 @@
 #include "foundation/round.h"
 #include "model/channel/pulrec.h"
 #include "platform/paths.h"
+#include "signal/trace_scale.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,7 +16,8 @@ namespace {
 
 constexpr float LongestTime = 1500; // microseconds, as far as a display delay goes
 constexpr float FullLevel = 408;    // 80 % of screen height
-constexpr float LowestLevel = 2;
+constexpr float LowestLevel = 2;    // for the eye
+constexpr float FaintestLevel = 0.01F;
 
 DgsProbe ReadProbe(FileReader& file) {
     const auto length = file.Read<int16_t>();
@@ -169,13 +171,17 @@ void CDGSData::ComputeCurves() {
     m_reflectorMaximum = *std::ranges::max_element(reflector);
     if (!std::isnormal(m_referenceMaximum / m_reflectorMaximum)) // no gain lies between them
         m_pointCount = 0;
-    const auto level = [](float value, float maximum) {
-        return int16_t(std::fmin(std::fmax(value * FullLevel / maximum, LowestLevel), INT16_MAX));
+    // Whole levels are too coarse for a far echo, which is evaluated at a higher gain.
+    const auto put = [](DacPoint& point, float value, float maximum) {
+        const float level =
+            std::fmin(std::fmax(value * FullLevel / maximum, FaintestLevel), INT16_MAX);
+        point.Level = int16_t(std::max(level, LowestLevel));
+        point.Amplitude = level / FullOrdinate;
     };
     for (size_t i = 0; i < size_t(m_pointCount); ++i) {
-        m_curves[0][i].Level = level(reflector[i], m_reflectorMaximum);
-        m_curves[1][i].Level = level(reference[i], m_referenceMaximum);
-        m_curves[2][i].Level = level(reflector[i], m_referenceMaximum);
+        put(m_curves[0][i], reflector[i], m_reflectorMaximum);
+        put(m_curves[1][i], reference[i], m_referenceMaximum);
+        put(m_curves[2][i], reflector[i], m_referenceMaximum);
     }
 }
 

@@ -163,7 +163,8 @@ void CPulrec::RemoveLastDacPoint() {
 void CPulrec::UpdateDacPointSamples(std::span<DacPoint> points) const {
     const size_t count = size_t(std::max(0, GetParamInt(Param::DACPoints)));
     for (DacPoint& point : points.first(std::min(count, points.size())))
-        point.SampleLevel = CGainTable::SampleLevel(point.Amplitude, GetParamFloat(Param::Gain));
+        point.SampleLevel = std::max( // 0 would be no curve at all
+            CGainTable::SampleLevel(point.Amplitude, GetParamFloat(Param::Gain)), 1);
 }
 
 void CPulrec::RecomputeDacAmplitudes() {
@@ -245,7 +246,10 @@ void CPulrec::BuildDacTable(int count, std::span<DacPoint> points, std::span<flo
     std::ranges::transform(points.first(size_t(count)), curve.begin(), [&](const DacPoint& point) {
         return CurvePoint{.Time = float(TimeOf(point) - start), .Amplitude = point.Amplitude};
     });
-    const bool inSight = DrawCurve(std::span(curve).first(size_t(count)), window, table);
+    const DacPoint& last = points[size_t(count - 1)];
+    const bool isOfDiagram = last.Level > 0 && last.Gain == 0; // also when that mode has ended
+    const bool inSight = DrawCurve(std::span(curve).first(size_t(count)), window, table,
+                                   isOfDiagram ? CurveForm::Falling : CurveForm::Straight);
     if (own && HasDbmm() && !DgsPanelOpen) // straight lines would lie above it
         for (size_t k = 0; k < table.size(); ++k)
             table[k] = AttenuatedAt(*this, double(k) / double(table.size() - 1));

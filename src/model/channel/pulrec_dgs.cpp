@@ -1,7 +1,6 @@
 #include "foundation/text.h"
 #include "model/channel/channel_fields.h"
 #include "model/channel/dgs_data.h"
-#include "signal/trace_scale.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,8 +21,6 @@ void TakeCurves(CPulrec& channel) {
     for (int i = 0; i < 3; ++i) {
         auto& points = channel.Curves.DacPoints[size_t(i)];
         std::ranges::copy(channel.DgsData().Curve(i), points.begin());
-        for (DacPoint& point : points)
-            point.Amplitude = float(point.Level) / FullOrdinate;
         channel.UpdateDacPointSamples(points);
     }
     channel.RebuildDacTable();
