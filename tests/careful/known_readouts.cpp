@@ -310,11 +310,9 @@ auto KnownChannel::LookAtCurve(const GateLook& look) const -> std::optional<Curv
             return {};
         const double path =
             (look.Echo.Time - *place.Surface) * double(diagram.Data().SoundVelocity) / 2000;
-        const double strength = diagram.StrengthAt(path).value_or(0);
-        constexpr double Faintest = 0.08; // the curve goes in whole steps
+        const std::optional<double> strength = diagram.StrengthAt(path);
         const double highest = raised(80, curveGain - dgsGain);
-        return strength < Faintest ? std::nullopt
-                                   : std::optional(CurveLook{strength * highest, highest});
+        return strength ? std::optional(CurveLook{*strength * highest, highest}) : std::nullopt;
     }
     if (!Known.Curve || !Known.Curve->Surface)
         return {};

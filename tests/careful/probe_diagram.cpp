@@ -26,8 +26,9 @@ std::optional<double> ProbeDiagram::StrengthAt(double path) const {
     const std::vector<Point> curve = Curve(Table->ReflectorGains[size_t(Diameter)]);
     for (size_t i = 1; i < curve.size(); ++i)
         if (const auto& from = curve[i - 1], &to = curve[i]; path >= from.Path && path <= to.Path)
-            return std::lerp(from.Strength, to.Strength,
-                             (path - from.Path) / (to.Path - from.Path)) /
+            return from.Strength *
+                   std::pow(to.Strength / from.Strength,
+                            (path - from.Path) / (to.Path - from.Path)) /
                    StrongestOf(curve);
     return {};
 }

@@ -3,7 +3,7 @@
 #include "model/channel/dgs_data.h"
 
 /// The diagram that a probe's maker gives, as an operator reads it: how strong an echo is by its
-/// sound path. Between two points of the diagram he goes along a straight line, as the screen does.
+/// sound path. Between two points of the diagram it falls by as many dB with each millimetre.
 struct ProbeDiagram {
     const DgsTable* Table = nullptr;
     int Probe = 0, Diameter = 0; ///< of the reflector, by their places in the table
