@@ -152,7 +152,7 @@ void CAScanEvaluator::DrawThresholds(float lift, std::span<int32_t> thresholds) 
     std::ranges::transform(heights, thresholds.begin(), [this](float height) {
         const double percent = m_overCurve * height * 100;
         if (m_params.DisplayMode != DisplayMode::RF)
-            return OrdinateOf(percent);
+            return std::max(OrdinateOf(percent), 1); // else silence would reach it
         const int ordinate = RfOrdinateOf(percent);
         return ordinate >= MiddleOrdinate ? ordinate : -ordinate;
     });

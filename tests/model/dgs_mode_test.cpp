@@ -344,6 +344,11 @@ TEST_F(DgsMode, AFlatBottomedHoleReadsAsLargeHoweverFarAwayItIs) {
     expectAsLarge();
     channel->LeaveDgsMode();
     expectAsLarge();
+
+    Type({{Gain, 30}});
+    channel->Curves.DacThreshold = 0;
+    ShowEchoes(*channel, {}, 40);
+    EXPECT_FALSE(HasFlank(channel->CurrentAScan().GateA)) << "silence, however low the curve";
 }
 
 /// The diagram is in millimetres.
