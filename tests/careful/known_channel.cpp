@@ -172,8 +172,9 @@ bool KnownChannel::IsHidden(Param param) const {
     case Param::HighCut: { // each ends where the other begins, or where the instrument does
         const auto [lowest, highest] =
             CurrentInstrument().IsType9() ? std::pair(0.0, 10.0) : std::pair(0.1, 20.0);
-        if (CurrentInstrument().IsType9() && !Known.Set.contains(param) && Shown(param) == 10)
-            return true; // who knows whether it was more?
+        const float limit = CurrentInstrument().IsType9() ? 10 : 0.1F;
+        if (!Known.Set.contains(param) && Shown(param) == limit)
+            return true; // who knows whether it was beyond?
         return Real(Param::LowCut) > Real(Param::HighCut) - 0.15 || Real(Param::LowCut) < lowest ||
                Real(Param::HighCut) > highest;
     }
