@@ -108,15 +108,17 @@ std::optional<Fault> KnownChannel::CompareReadouts(const Sight& sight, int& comp
         surface = view.From = echo.Time;
     }
     view.To = view.From + view.TimeOf(Real(Param::Range));
-    for (const bool a : {true, false})
-        if (const auto look = LookInto(a, view, surface, sight)) {
+    const auto inA = LookInto(true, view, surface, sight);
+    const auto inB = LookInto(false, view, surface, sight);
+    for (const auto& look : {inA, inB})
+        if (look) {
             ++compared;
             if (auto fault = ComparePlace(*look))
                 return fault;
             if (auto fault = CompareHeight(*look))
                 return fault;
         }
-    return {};
+    return inA && inB ? CompareBoth(*inA, *inB) : std::nullopt;
 }
 
 bool KnownChannel::HasOwnGain(bool gateA) const {
@@ -203,6 +205,9 @@ std::optional<Fault> KnownChannel::ComparePlace(const GateLook& look) const {
     const bool fromFlank = path > right + tolerance;
     if (fromFlank && atPeak) // a higher echo's flank lies further before its peak
         return FalseReadout(look, "from the surface's flank, s", path, right);
+    const double time = Read(look, ReadoutKind::TimeA, ReadoutKind::TimeB);
+    if (std::abs(look.Shown.PathOf(time) - path) > 0.01)
+        return FalseReadout(look, "T", time, look.Shown.TimeOf(path));
 
     const double angle = Real(Param::Angle) * std::numbers::pi / 180;
     if (!look.IsA || !atPeak || angle <= 0 || Choice(Param::UseDiameter) != 0)
@@ -220,6 +225,26 @@ std::optional<Fault> KnownChannel::ComparePlace(const GateLook& look) const {
     if (std::abs(along - right * std::sin(angle)) > tolerance + flank)
         return FalseReadout(look, "a", along, right * std::sin(angle));
     return {};
+}
+
+/// From gate A to gate B, at equal gain.
+std::optional<Fault> KnownChannel::CompareBoth(const GateLook& a, const GateLook& b) const {
+    const auto read = [&](ReadoutKind kind) { return Read(a, kind, kind); };
+    const double path = read(ReadoutKind::SoundPathBetween) * Unit();
+    if (std::abs(path - (b.Path - a.Path)) > a.Tolerance() + b.Tolerance() + a.Flank())
+        return FalseReadout(b, "from A to B, s", path, b.Path - a.Path);
+    const double time = read(ReadoutKind::TimeBetween);
+    if (std::abs(a.Shown.PathOf(time) - path) > 0.01)
+        return FalseReadout(b, "from A to B, T", time, a.Shown.TimeOf(path));
+    if (a.Aside > 0 || m_channel->GetDacMode() == DacMode::Tcg || Shown(StandardLevel) != 0 ||
+        std::max(a.Echo.Height, b.Echo.Height) > 190)
+        return {};
+    const double level = read(ReadoutKind::LevelBetween);
+    const double right = Decibels(b.Echo.Height / a.Echo.Height) - (b.Shown.Gain - a.Shown.Gain);
+    const double noise = 3 / std::min(a.Echo.Height, b.Echo.Height);
+    return std::abs(level - right) > 1 + Decibels(1 + noise)
+               ? std::optional(FalseReadout(b, "from A to B, dV", level, right))
+               : std::nullopt;
 }
 
 // --- Spectra
@@ -346,6 +371,10 @@ std::optional<Fault> KnownChannel::CompareHeight(const GateLook& look) const {
         (mode == DacMode::Tcg && Known.Dgs ? 0.8 : 0.5) + Decibels(1 + noise / high);
     if (high < 190 && !(std::abs(Decibels(height / high)) < tolerance))
         return FalseReadout(look, "H", height, high);
+    const double over = Read(look, ReadoutKind::LevelA, ReadoutKind::LevelB);
+    const double threshold = std::abs(Real(look.IsA ? Param::aThreshold : Param::bThreshold));
+    if (std::abs(over - Decibels(height / threshold)) > 0.01)
+        return FalseReadout(look, "dV", over, Decibels(height / threshold));
     if (!RatesAgainstCurve(mode) || !curve)
         return {};
     const double level = Read(look, ReadoutKind::CurveLevelA, ReadoutKind::CurveLevelB);
