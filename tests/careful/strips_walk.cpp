@@ -1,6 +1,7 @@
 #include "careful/strips_walk.h"
 
 #include "views/bscan/bscan_data.h"
+#include "views/strips/fft/strip_spectra.h"
 #include "views/strips/output/strip_hand_over.h"
 
 #include <cmath>
@@ -65,7 +66,7 @@ bool StripsWalk::Open(const QString& path) {
 }
 
 std::vector<SeenPlace> StripsWalk::LookAt(bool opened) {
-    return PlacesOf(opened ? *m_opened : m_desk.Screen->Inspection(), m_desk.Unit());
+    return PlacesOf(Shown(opened), m_desk.Unit());
 }
 
 void RecordKnownCurve(CPulrec& channel, double unit) {
@@ -166,4 +167,53 @@ std::vector<SeenPlace> FdbWalk::LookAt(bool opened) {
     std::vector<SeenPlace> seen = StripsWalk::LookAt(opened);
     std::erase_if(seen, [](const SeenPlace& place) { return place.Channel > 0; });
     return seen;
+}
+
+/// In the second strip each column has the probe's own frequency, where an echo is in sight.
+std::optional<Fault> FdbWalk::Compare(const Recording& truth, bool opened) {
+    if (auto fault = StripsWalk::Compare(truth, opened))
+        return fault;
+    const Strip& spectra = Shown(opened).Strips[1];
+    const StripSpectra measuring(spectra.Settings());
+    const ScanSettings& settings = truth.Settings[1];
+    const double right = 500 / settings.Shown.PulseWidth;
+    for (const Leg& leg : truth.Way) {
+        const int column = int(leg.To / m_desk.Unit() / double(Shown(opened).Step));
+        const bool isOnlyOne = std::ranges::none_of(truth.Way, [&](const Leg& other) {
+            return other.To == leg.To && (other.Stands || other.Water != leg.Water);
+        });
+        if (!isOnlyOne || !SeesEcho(truth, leg))
+            continue;
+        constexpr double Near = 1; // MHz
+        const double found =
+            double(measuring.Measure(spectra.Traces(column), 0, 20).Main.Frequency);
+        ++m_compared;
+        if (std::abs(found - right) > Near)
+            return Fault{QString("the frequency in an FDB scan%1")
+                             .arg(settings.FollowsSurface ? " behind water" : ""),
+                         QString("in column %1 it is %2, and %3 MHz is right")
+                             .arg(column)
+                             .arg(found)
+                             .arg(right)};
+    }
+    return {};
+}
+
+bool FdbWalk::SeesEcho(const Recording& truth, const Leg& leg) const {
+    constexpr double AboveNoise = 20; // percent
+    const ScanSettings& settings = truth.Settings[1];
+    View shown = settings.Shown;
+    if (settings.FollowsSurface) {
+        const Finding surface = SurfaceUnder(settings, leg);
+        if (surface.What != Finding::Echo)
+            return false;
+        shown.To += surface.Time - shown.From;
+        shown.From = surface.Time;
+    }
+    CSpecimen::Shape wet = truth.Plate;
+    wet.WaterPath = leg.Water;
+    return std::ranges::any_of(CSpecimen(wet, 1).Echoes(leg.To), [&](const CSpecimen::Echo& echo) {
+        return echo.Time > shown.From + shown.EchoReach() &&
+               echo.Time < shown.To - shown.EchoReach() && shown.HeightOf(echo) > AboveNoise;
+    });
 }

@@ -24,6 +24,9 @@ protected:
     std::vector<SeenPlace> LookAt(bool opened) override;
     bool SetOwn(const Step& step) override;
     std::optional<Fault> Compare(const Recording& truth, bool opened) override;
+    const StripInspection& Shown(bool opened) const {
+        return opened ? *m_opened : m_desk.Screen->Inspection();
+    }
 
     StripsDesk m_desk;
     double m_placeInColumn = 0.5; ///< where he puts the probe
@@ -60,4 +63,6 @@ private:
     }
     QString NameOf(int file) const override { return QString::asprintf("FDB%05d.lfdb", file); }
     std::vector<SeenPlace> LookAt(bool opened) override;
+    std::optional<Fault> Compare(const Recording& truth, bool opened) override;
+    bool SeesEcho(const Recording& truth, const Leg& leg) const;
 };
