@@ -494,6 +494,7 @@ bool PulserWalk::Do(const Step& step) {
     if (is("restart")) {
         if (!Leave())
             return false;
+        m_instrument->Reconnect();
         m_house.channels.Allocate(FewestChannelEntries, ChannelKind::Live);
         Enter(m_kind);
         return true;

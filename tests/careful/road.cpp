@@ -82,6 +82,7 @@ void Road::Restart() {
     Navigation->CloseAllScreens();
     Navigation.reset();
     PulserOperator::Settle();
+    Instrument.Reconnect();
     House.channels.Allocate(House.channels.Count(), ChannelKind::Live);
     House.channels.ParallelFiring = true;
     Navigation.emplace(Table);

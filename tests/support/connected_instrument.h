@@ -34,6 +34,13 @@ struct ConnectedInstrument {
         EXPECT_TRUE(WaitUntil([&] { return ready; }, 30'000));
     }
 
+    /// As when the program begins anew. The instrument may keep what it was told.
+    void Reconnect() {
+        Simulator.Order("lose");
+        EXPECT_TRUE(WaitUntil([] { return !InstrumentLink().IsConnected(); }));
+        Operate();
+    }
+
     /// Waits for so many more A-scans.
     [[nodiscard]] bool Measures(long count) {
         const auto shots = [&] { return Simulator.Order("shots").toLong(); };
