@@ -33,6 +33,7 @@ constexpr ScanParam ScanParams[] = {
     {"ProbeDelay", Param::ProbeDelay},
     {"AGain", Param::AGain},
     {"Angle", Param::Angle},
+    {"Averaging", Param::Averaging},
 };
 
 /// One habit of a real instrument, and what it means for echoes.
@@ -52,6 +53,13 @@ constexpr RealHabit RealHabits[] = {
     {"habit clock 300"},
     {"habit settings 300"},
     {"answer 1000"},
+    {"habit averages 1"},
+    {"habit sides 1"},
+    {"habit infront 1"},
+    {"habit nobit 1"},
+    {"habit deaf 3"},
+    {"habit repeated 4"},
+    {"habit unheard 5"},
 };
 
 } // namespace
@@ -120,6 +128,7 @@ std::span<const Habit> ScanWalk::Habits() {
         OpensSettings(),
         {"Gain", 1, {26, 30}},
         {"AGain", 1, {27, 33}},
+        {"Averaging", 2, {0, 4, 16}},
         {"ownGainOff", 1, {}},
         {"Range", 1, {25, 50}},
         {"aStart", 1, {2, 4}},
