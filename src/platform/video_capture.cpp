@@ -1,6 +1,7 @@
 #include "platform/video_capture.h"
 
 #include <QDir>
+#include <QRect>
 
 #include <cerrno>
 #include <fcntl.h>
@@ -43,28 +44,31 @@ bool VideoCapture::Open(const QString& device, QSize size) {
     v4l2_pix_format& pixels = format.fmt.pix;
     pixels.width = uint32_t(size.width());
     pixels.height = uint32_t(size.height());
-    // Not YUY2, which many cameras lack: this the library makes of whatever they have.
+    // Not YUY2, which many cameras lack: this the library makes of whatever they have. The size is
+    // the nearest one that it can make.
     pixels.pixelformat = V4L2_PIX_FMT_YUV420;
-    return m_file >= 0 && v4l2_ioctl(m_file, VIDIOC_S_FMT, &format) == 0 &&
-           pixels.pixelformat == V4L2_PIX_FMT_YUV420 &&
-           QSize(int(pixels.width), int(pixels.height)) == size &&
-           pixels.bytesperline == pixels.width;
+    if (m_file < 0 || v4l2_ioctl(m_file, VIDIOC_S_FMT, &format) != 0)
+        return false;
+    m_taken = {int(pixels.width), int(pixels.height)};
+    return pixels.pixelformat == V4L2_PIX_FMT_YUV420 && pixels.bytesperline == pixels.width;
 }
 
-/// From three planes, of which those of the colours have half the rows and columns.
-static QByteArray Yuy2Of(const QByteArray& planes, QSize size) {
-    const int width = size.width(), height = size.height();
-    QByteArray frame(width * height * 2, Qt::Uninitialized);
-    const char* y = planes.constData();
-    char* to = frame.data();
-    for (int row = 0; row < height; ++row) {
-        const char* u = planes.constData() + width * height + row / 2 * (width / 2);
-        const char* v = u + width * height / 4;
-        for (int pair = 0; pair < width / 2; ++pair) {
-            *to++ = *y++;
-            *to++ = *u++;
-            *to++ = *y++;
-            *to++ = *v++;
+/// The whole picture, between black bars if it has another shape. It comes in three planes, of
+/// which those of the colours have half the rows and columns.
+static QByteArray Yuy2Of(const QByteArray& planes, QSize taken, QSize size) {
+    QByteArray frame = QByteArray::fromHex("1080").repeated(size.width() * size.height());
+    QRect place({}, taken.scaled(size, Qt::KeepAspectRatio));
+    place.moveCenter(QRect({}, size).center());
+    const char* brightness = planes.constData();
+    const char* colors[] = {brightness + taken.width() * taken.height(),
+                            brightness + taken.width() * taken.height() * 5 / 4};
+    for (int y = place.top(); y <= place.bottom(); ++y) {
+        const int row = (y - place.top()) * taken.height() / place.height();
+        char* to = frame.data() + (y * size.width() + place.left()) * 2;
+        for (int x = place.left(); x <= place.right(); ++x) {
+            const int column = (x - place.left()) * taken.width() / place.width();
+            *to++ = brightness[row * taken.width() + column];
+            *to++ = colors[x % 2][row / 2 * (taken.width() / 2) + column / 2];
         }
     }
     return frame;
@@ -72,7 +76,7 @@ static QByteArray Yuy2Of(const QByteArray& planes, QSize size) {
 
 bool VideoCapture::Read(QByteArray& frame) {
     constexpr int MostWaiting = 8;
-    QByteArray newest, next(m_size.width() * m_size.height() * 3 / 2, Qt::Uninitialized);
+    QByteArray newest, next(m_taken.width() * m_taken.height() * 3 / 2, Qt::Uninitialized);
     ssize_t read = 0;
     for (int i = 0; i < MostWaiting && read >= 0; ++i) {
         read = v4l2_read(m_file, next.data(), size_t(next.size()));
@@ -81,6 +85,6 @@ bool VideoCapture::Read(QByteArray& frame) {
     }
     const bool gone = read < 0 && errno != EAGAIN && errno != EINTR && errno != EIO; // damaged
     if (!newest.isEmpty())
-        frame = Yuy2Of(newest, m_size);
+        frame = Yuy2Of(newest, m_taken, m_size);
     return !gone;
 }

@@ -7,8 +7,8 @@
 /// The first video device of this machine that takes pictures; empty when there is none.
 QString FindVideoDevice();
 
-/// A connection to one video device that delivers YUY2 frames, whichever format the device has. It
-/// never waits for one.
+/// A connection to one video device that delivers YUY2 frames of one size, whatever the device has.
+/// It never waits for one.
 class VideoCapture {
 public:
     VideoCapture() = default;
@@ -16,12 +16,12 @@ public:
     VideoCapture(const VideoCapture&) = delete;
     VideoCapture& operator=(const VideoCapture&) = delete;
 
-    /// False when the device is missing, in use, or has no frames of that size.
+    /// False when the device is missing or in use.
     bool Open(const QString& device, QSize size);
     /// The newest frame; `frame` stays as it is when none has come. False when the device is gone.
     bool Read(QByteArray& frame);
 
 private:
     int m_file = -1;
-    QSize m_size;
+    QSize m_size, m_taken; ///< of the frames, and of the device's own
 };

@@ -18,7 +18,7 @@ namespace {
 /// A camera that has one format and one size, neither of which is what the program wants. The left
 /// half of its picture is white, the right one black.
 struct ForeignCamera {
-    static constexpr uint32_t Width = 640, Height = 480, Bytes = Width * Height * 2;
+    uint32_t Width = 640, Height = 480, Bytes = Width * Height * 2;
     int Error = 0;                    ///< in place of a picture
     std::vector<uint32_t> Empty = {}; ///< buffers
 
@@ -102,21 +102,26 @@ long syscall(long number, ...) noexcept {
     return errno == 0 ? 0 : -1;
 }
 
-TEST(VideoCapture, HasThePictureOfACameraWithAnotherFormatAndSizeUntilItIsPulled) {
-    QTemporaryFile device;
-    ASSERT_TRUE(device.open());
-    VideoCapture capture;
-    ASSERT_TRUE(capture.Open(device.fileName(), {320, 240}));
-    QByteArray frame;
-    ASSERT_TRUE(WaitUntil([&] { return !capture.Read(frame) || !frame.isEmpty(); }));
-    ASSERT_EQ(frame.size(), 320 * 240 * 2);
-    for (const int row : {0, 239}) {
-        const QByteArray pixels = frame.mid(row * 640, 640).toHex();
-        EXPECT_TRUE(pixels.startsWith(QByteArray("eb80").repeated(158))) << row;
-        EXPECT_TRUE(pixels.endsWith(QByteArray("1080").repeated(158))) << row;
+TEST(VideoCapture, HasTheWholePictureOfACameraWithAnotherFormatAndSizeUntilItIsPulled) {
+    const QByteArray white("eb80"), black("1080");
+    for (const auto& [width, height, bar] : {std::tuple{640U, 480U, 0}, {1280U, 720U, 30}}) {
+        foreignCamera = {.Width = width, .Height = height};
+        QTemporaryFile device;
+        ASSERT_TRUE(device.open());
+        VideoCapture capture;
+        ASSERT_TRUE(capture.Open(device.fileName(), {320, 240}));
+        QByteArray frame;
+        ASSERT_TRUE(WaitUntil([&] { return !capture.Read(frame) || !frame.isEmpty(); }));
+        ASSERT_EQ(frame.size(), 320 * 240 * 2);
+        for (int row = 0; row < 240; ++row) {
+            const bool inside = row >= bar && row < 240 - bar;
+            const QByteArray pixels = frame.mid(row * 640, 640).toHex();
+            ASSERT_TRUE(pixels.startsWith((inside ? white : black).repeated(158))) << row;
+            ASSERT_TRUE(pixels.endsWith(black.repeated(158))) << row;
+        }
+        foreignCamera.Error = EIO; // a damaged picture
+        EXPECT_TRUE(capture.Read(frame));
+        foreignCamera.Error = ENODEV;
+        EXPECT_FALSE(capture.Read(frame));
     }
-    foreignCamera.Error = EIO; // a damaged picture
-    EXPECT_TRUE(capture.Read(frame));
-    foreignCamera.Error = ENODEV;
-    EXPECT_FALSE(capture.Read(frame));
 }
