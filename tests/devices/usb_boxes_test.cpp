@@ -212,6 +212,19 @@ TEST_P(AlarmOnTheLiveScreen, StandsWithItsEchoInEveryDisplay) {
     }
 }
 
+TEST_P(AlarmOnTheLiveScreen, IsThatOfTheGateAlsoWhileTheAScanIsFrozen) {
+    Open();
+    Set(Param::AlarmSwitchA, 1);
+    ASSERT_TRUE(LastGot(AlarmA));
+    PressFreeze();
+    Set(Param::AlarmSwitchA, 0);
+    EXPECT_TRUE(LastGot(AlarmsOff)) << "the operator has switched it off";
+    Set(Param::AlarmSwitchA, 1);
+    ASSERT_TRUE(LastGot(AlarmA));
+    Set(Param::aWidth, 7); // before the back wall
+    EXPECT_TRUE(LastGot(AlarmsOff));
+}
+
 struct AlarmOfASilentInstrument : AlarmOnTheLiveScreen {};
 INSTANTIATE_TEST_SUITE_P(Generation, AlarmOfASilentInstrument, testing::Values(2));
 

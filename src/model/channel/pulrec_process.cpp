@@ -185,6 +185,16 @@ void CPulrec::SetCurrentAScanFromArrays(std::span<const int16_t> first,
     SetCurrentAScan(scan);
 }
 
+/// Those of the A-scan that the screen shows, also when it is frozen and an alarm is switched off.
+static void SendAlarms(const CPulrec& channel) {
+    const CAScan& scan = channel.CurrentAScan();
+    const auto alarms = [&](int gate, const CAScanGateResult& result) {
+        return scan.Evaluated && result.Active && channel.IsGateAlarmActive(gate);
+    };
+    if (channel.Alerter)
+        channel.Alerter->SetState(alarms(0, scan.GateA), alarms(1, scan.GateB));
+}
+
 void CPulrec::SetCurrentAScan(CAScan& scan) {
     CAScan& current = *m_currentAScan;
     const bool hadSurface = !current.SurfaceMissing;
@@ -211,8 +221,7 @@ void CPulrec::SetCurrentAScan(CAScan& scan) {
     if (FollowsInterfaceEcho() && hadSurface == current.SurfaceMissing)
         UpdateGates(BitGateIE); // which begins elsewhere in the trace
     UpdateReadoutTexts(); // also when no gate is left in sight: the last echo's values are history
-    if (Alerter)
-        Alerter->SetState(current.GateA.Alarm, current.GateB.Alarm);
+    SendAlarms(*this);
 }
 
 /// A trace that begins with the surface tells it, as long as somebody knows that it does.
@@ -260,6 +269,7 @@ void CPulrec::ApplyParamChanges() {
         EvaluateGates(*m_currentAScan);
         UpdateDacRecording();
     }
+    SendAlarms(*this);
     if (m_savedInModes)
         TellWhatModesLeft();
     // A listener may change other parameters. Those behind the present one are told in this
