@@ -64,7 +64,7 @@ std::span<const Habit> FloorWalk::Habits() {
         {"end", 3, {}},
         {"save", 10, {}},
         {"open", 12, {}},
-        {"logic", 2, {1, 2, 3}}, // without forming, samples miss the peaks
+        {"logic", 2, {TraceLogic::Maximum, TraceLogic::Off}}, // others miss the peaks
         {"Gain", 2, {26, 30}},
         {"ProbeDelay", 3, {0, 0, 4}},
         {"Angle", 4, {0, 45, 70}},
