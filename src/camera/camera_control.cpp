@@ -11,14 +11,16 @@ struct CCameraConnector : IFrameSource {
 } // namespace
 
 bool CCameraControl::HasCamera() const {
-    return !FindVideoDevice().isEmpty();
+    return !VideoDevices().isEmpty();
 }
 
 std::unique_ptr<IFrameSource> CCameraControl::ConnectCamera() const {
-    auto connector = std::make_unique<CCameraConnector>();
-    if (!connector->Capture.Open(FindVideoDevice(), CameraFrameSize))
-        return nullptr;
-    return connector;
+    for (const QString& device : VideoDevices()) {
+        auto connector = std::make_unique<CCameraConnector>();
+        if (connector->Capture.Open(device, CameraFrameSize))
+            return connector;
+    }
+    return nullptr;
 }
 
 const CCameraControl& CameraControl() {

@@ -23,12 +23,13 @@ static bool TakesPictures(const QString& device) {
     return answered && own & V4L2_CAP_VIDEO_CAPTURE;
 }
 
-QString FindVideoDevice() {
-    const QDir devices(QStringLiteral("/dev"));
-    for (const QString& name : devices.entryList({QStringLiteral("video*")}, QDir::System))
-        if (TakesPictures(devices.filePath(name)))
-            return devices.filePath(name);
-    return {};
+QStringList VideoDevices() {
+    const QDir folder(QStringLiteral("/dev"));
+    QStringList devices;
+    for (const QString& name : folder.entryList({QStringLiteral("video*")}, QDir::System))
+        if (TakesPictures(folder.filePath(name)))
+            devices << folder.filePath(name);
+    return devices;
 }
 
 VideoCapture::~VideoCapture() {

@@ -2,10 +2,11 @@
 
 #include <QByteArray>
 #include <QSize>
-#include <QString>
+#include <QStringList>
 
-/// The first video device of this machine that takes pictures; empty when there is none.
-QString FindVideoDevice();
+/// The video devices of this machine that take pictures. Some of these cannot be used: raw sensors
+/// of a notebook, say.
+QStringList VideoDevices();
 
 /// A connection to one video device that delivers YUY2 frames of one size, whatever the device has.
 /// It never waits for one.
@@ -16,7 +17,7 @@ public:
     VideoCapture(const VideoCapture&) = delete;
     VideoCapture& operator=(const VideoCapture&) = delete;
 
-    /// False when the device is missing or in use.
+    /// False when the device is missing, in use, or has no pictures of a known kind.
     bool Open(const QString& device, QSize size);
     /// The newest frame; `frame` stays as it is when none has come. False when the device is gone.
     bool Read(QByteArray& frame);
