@@ -120,6 +120,7 @@ CellTruth TruthOf(const Cell& cell, const std::vector<Leg>& way, const ScanSetti
         wet.WaterPath = leg.Water;
         const CSpecimen specimen(wet, 1);
         std::optional<double> least, most;
+        double height = 0;
         size_t echoes = 0;
         for (const double place : *places) {
             double surface = 0;
@@ -131,12 +132,14 @@ CellTruth TruthOf(const Cell& cell, const std::vector<Leg>& way, const ScanSetti
             const double depth = settings.Shown.PathOf(echo.Time - surface);
             least = std::min(least.value_or(depth), depth);
             most = std::max(most.value_or(depth), depth);
+            height = echo.Height;
             ++echoes;
         }
         if (echoes != 0 && echoes != places->size())
             return {};
         if (least && (!truth.Least || *least < *truth.Least)) {
             truth.Least = least;
+            truth.Height = height;
             truth.Most = truth.Most ? std::min(*truth.Most, *most) : most;
         }
     }
@@ -192,6 +195,16 @@ Verdict Judge(const SeenPlace& place, const Recording& recording, const ScanSett
         const double noise = 10 * (1 + settings.Shown.Noise);
         if (std::abs(20 * std::log10(*place.Height / nearest)) > 0.5 + noise / nearest)
             return wrong("a false height", QString("%1 %, not %2").arg(*height).arg(*place.Height));
+    }
+    if (constexpr double Saturated = 190;
+        place.FirstPeak && right.Taken && right.Height < Saturated) {
+        // An echo may first rise to a lower half wave, and one that rings to a far lower one.
+        const double lowestOfFirst = settings.Shown.Cycles > 1 ? 0 : 0.4;
+        const double noise = 2 + settings.Shown.Noise;
+        if (*place.FirstPeak < lowestOfFirst * settings.Kept * right.Height - noise ||
+            *place.FirstPeak > 1.06 * right.Height + noise)
+            return wrong("a false first peak",
+                         QString("%1 %, not %2").arg(right.Height).arg(*place.FirstPeak));
     }
     return {true};
 }

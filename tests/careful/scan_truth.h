@@ -51,6 +51,7 @@ struct Cell {
 struct CellTruth {
     bool IsCertain = false;
     std::optional<double> Least = {}, Most = {}; ///< depths; none where no echo may be
+    double Height = 0;                           ///< of the echo that has the least; percent
     const Leg* Taken = nullptr;                  ///< the last one that was put there
 };
 /// In each cell the smallest depth wins.
@@ -84,6 +85,7 @@ struct SeenPlace {
     size_t Channel = 0;
     std::optional<double> Height = {}; ///< of its highest echo: percent of the screen or the curve
     bool IsOverCurve = false;
+    std::optional<double> FirstPeak = {}; ///< how high the echo first rises; percent
 };
 /// Whether it is so. `settings`: with which the channel is evaluated.
 struct Verdict {

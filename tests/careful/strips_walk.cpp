@@ -146,11 +146,13 @@ std::vector<SeenPlace> PlacesOf(const StripInspection& scan, double unit) {
         int column = 0;
         for (const ColumnResult& result : strip.EvaluateAllSamples())
             if (const double begin = strip.PositionOf(column++) * unit; result.HasData)
-                seen.push_back({{.Along = begin + scan.Step * unit / 2,
-                                 .Reach = scan.Step * unit / 2,
-                                 .WasPut = true},
-                                result.Echo ? std::optional(result.Depth * unit) : std::nullopt,
-                                channel});
+                seen.push_back(
+                    {.Where = {.Along = begin + scan.Step * unit / 2,
+                               .Reach = scan.Step * unit / 2,
+                               .WasPut = true},
+                     .Depth = result.Echo ? std::optional(result.Depth * unit) : std::nullopt,
+                     .Channel = channel,
+                     .FirstPeak = 100.0 * double(result.Amplitude)});
     }
     return seen;
 }
