@@ -124,6 +124,7 @@ private:
     Fault FalseReadout(const GateLook& look, const char* what, double read, double right) const;
     std::optional<Fault> ComparePlace(const GateLook& look) const;
     std::optional<Fault> CompareHeight(const GateLook& look) const;
+    std::optional<Fault> CompareAlarm(const GateLook& look) const;
     std::optional<Fault> CompareBoth(const GateLook& a, const GateLook& b) const;
     std::optional<Fault> CompareFrequency(const Sight& sight, int& compared) const;
     struct CurveLook;

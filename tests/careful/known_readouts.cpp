@@ -117,6 +117,8 @@ std::optional<Fault> KnownChannel::CompareReadouts(const Sight& sight, int& comp
                 return fault;
             if (auto fault = CompareHeight(*look))
                 return fault;
+            if (auto fault = CompareAlarm(*look))
+                return fault;
         }
     return inA && inB ? CompareBoth(*inA, *inB) : std::nullopt;
 }
@@ -225,6 +227,16 @@ std::optional<Fault> KnownChannel::ComparePlace(const GateLook& look) const {
     if (std::abs(along - right * std::sin(angle)) > tolerance + flank)
         return FalseReadout(look, "a", along, right * std::sin(angle));
     return {};
+}
+
+/// It sounds for the echo, or where there is none.
+std::optional<Fault> KnownChannel::CompareAlarm(const GateLook& look) const {
+    const bool isOn = Choice(look.IsA ? Param::AlarmSwitchA : Param::AlarmSwitchB) != 0;
+    const bool right = isOn && Choice(look.IsA ? Param::AlarmLogicA : Param::AlarmLogicB) == 0;
+    const CAScan& shown = m_channel->CurrentAScan();
+    const bool sounds = (look.IsA ? shown.GateA : shown.GateB).Alarm;
+    return sounds == right ? std::nullopt
+                           : std::optional(FalseReadout(look, "the alarm", sounds, right));
 }
 
 /// From gate A to gate B, at equal gain.
