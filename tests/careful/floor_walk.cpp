@@ -97,7 +97,7 @@ std::vector<Leg> FloorWalk::Move(double way) {
     if (way < 2)
         return {};
     m_place += way;
-    m_desk.Raster(QString("%1 %2 %3 1 1 1").arg(from).arg(Away - Across).arg(way));
+    m_desk.Raster(QString("%1 %2 %3 1 0.25 1").arg(from).arg(Away - Across).arg(way));
     return {{.From = from, .To = m_place, .Across = Across}};
 }
 

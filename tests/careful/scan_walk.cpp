@@ -57,9 +57,8 @@ constexpr RealHabit RealHabits[] = {
     {"habit sides 1"},
     {"habit infront 1"},
     {"habit nobit 1"},
-    {"habit deaf 3"},
+    {"habit deaf 4"},
     {"habit repeated 4"},
-    {"habit unheard 5"},
 };
 
 } // namespace
