@@ -21,9 +21,8 @@ enum class CurveForm {
 };
 
 /// Draws lines through the points, which are in order of time, and continues the first and the last
-/// level to the edges. No value is 0, so that others may divide by them. False when
-/// all points lie on one side of the display, where the curve is level; nothing is done without
-/// points.
+/// level to the edges. No value is 0, so that others may divide by them. False when all points lie
+/// on one side of the display, where the curve is level; nothing is done without points.
 bool DrawCurve(std::span<const CurvePoint> points, const DisplayWindow& window,
                std::span<float> curve, CurveForm form = CurveForm::Straight);
 

@@ -16,7 +16,7 @@ namespace {
 
 constexpr float LongestTime = 1500; // microseconds, as far as a display delay goes
 constexpr float FullLevel = 408;    // 80 % of screen height
-constexpr float LowestLevel = 2;    // for the eye
+constexpr float LowestLevel = 2;    // in a file's whole numbers
 constexpr float FaintestLevel = 0.01F;
 
 DgsProbe ReadProbe(FileReader& file) {
