@@ -49,9 +49,11 @@ CameraFrameSet StoredCamera::CurrentFrames() const {
     if (m_recording.Paths.isEmpty())
         return m_stills;
     CameraFrameSet frames;
+    const int frame = m_frame - m_recording.Before;
     for (const QString& path : m_recording.Paths) {
         QFile file(path);
-        const bool found = file.open(QIODevice::ReadOnly) && file.seek(m_frame * CameraFrameBytes);
+        const bool found =
+            frame >= 0 && file.open(QIODevice::ReadOnly) && file.seek(frame * CameraFrameBytes);
         frames.Frames.push_back(found ? file.read(CameraFrameBytes) : QByteArray());
     }
     return frames;

@@ -137,7 +137,12 @@ QStringList WriteCameraImages(FileWriter& file, const CameraImages& images) {
         const ObjectSizeFrame imageFrame(file);
         QFile source(path);
         if (source.open(QIODevice::ReadOnly))
-            WriteZipStream(file, [&source](FileWriter& content) {
+            WriteZipStream(file, [&source, before = images.Before](FileWriter& content) mutable {
+                if (before > 0) {
+                    --before;
+                    content.WriteBytes(QByteArray("\x10\x80").repeated(FrameSize / 2)); // black
+                    return true;
+                }
                 const QByteArray piece = source.read(PieceSize);
                 content.WriteBytes(piece);
                 return !piece.isEmpty() && source.error() == QFileDevice::NoError;

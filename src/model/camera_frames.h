@@ -32,6 +32,7 @@ struct CameraImages {
     QStringList Paths = {};
     int32_t EmptyCount = 0; ///< without recordings: 0 or -1, as the file had it
     std::shared_ptr<PictureFolder> Folder = nullptr;
+    int Before = 0; ///< places of the scan without a frame, in front of those that have one
 };
 
 /// Returns the recordings that cannot be read, for the operator to be told; their entries hold

@@ -1,8 +1,10 @@
+#include "devtools/samples/painted_camera.h"
 #include "foundation/language.h"
 #include "platform/settings_store.h"
 #include "report/page_text.h"
 #include "report/printer.h"
 #include "report/texts.h"
+#include "strips/operated_strips.h"
 #include "strips/strip_test_support.h"
 #include "support/box_reader.h"
 #include "support/dialog_script.h"
@@ -233,6 +235,49 @@ TEST_F(StripOutput, AStripBehindTheOthersKeepsItsPlaceInTheFileOfAnotherView) {
     const TofdOpened reopened = OpenTofd(weld, job);
     ASSERT_TRUE(reopened.Data);
     EXPECT_EQ(reopened.Data->ScanName, name.arg(2).mid(3));
+}
+
+/// The first probe has fallen silent; the second one is 20 mm ahead.
+TEST_F(StripOutput, EveryViewOfAStripHasTheCameraPictureOfItsAScans) {
+    constexpr float Ahead = 20, Place = 70;
+    const auto scan =
+        TestInspection({{StripType::Map}, {StripType::Pe, Ahead}, {StripType::Tofd, Ahead}}, 100);
+    scan->Strips[0].Columns = std::make_shared<StripColumns>();
+    scan->Strips[2].Entry().TofdBase = 40;
+    scan->Pictures = PaintedRecording(100, 100);
+    const QTemporaryDir folder;
+    JobContext job;
+    const QString path = folder.filePath("a.lmss");
+    ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *scan, job).Code, ResultCode::Ok);
+
+    const auto expectItsPicture = [](auto& screen) {
+        EXPECT_NEAR(PositionInPicture(screen.Camera().GetFrameBitmaps().at(0)), Place - Ahead, 1);
+    };
+    OperatedStripScreen<CDLG_MultiStripPP> strips;
+    ASSERT_EQ(strips.Open(path), ResultCode::Ok);
+    strips.Choose(CmdCamera);
+    strips.Panel(1).CursorButton.click();
+    strips.Click(1, Place);
+    expectItsPicture(strips);
+
+    const auto expectInView = [&]<class View>(int strip, const QString& saved, View&& view) {
+        SCOPED_TRACE(strip);
+        const auto input = PrepareViewParams(*strips.Inspection(), strips.At(strip), path);
+        ASSERT_TRUE(view.OpenFromInput(input));
+        for (const bool reopened : {false, true}) {
+            if (reopened) {
+                view.Save(saved);
+                ASSERT_EQ(view.Open(saved), ResultCode::Ok);
+            }
+            if (!view.Camera().IsOn())
+                view.Choose(CmdCamera);
+            auto& shown = *view.template findChild<CCTLT_BaseScan*>();
+            shown.SelectColumn(shown.Data()->PositionToIndex(Place));
+            expectItsPicture(view);
+        }
+    };
+    expectInView(1, folder.filePath("wall.lbsi"), Operated<CBScanPPDlg>());
+    expectInView(2, folder.filePath("weld.ltfd"), Operated<CTOFDPPDlg>());
 }
 
 TEST_F(StripOutput, TheDialogOfAStripOffersWhatCanBeDoneWithIt) {

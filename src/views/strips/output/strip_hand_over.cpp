@@ -1,6 +1,7 @@
 #include "views/strips/output/strip_hand_over.h"
 
 #include "foundation/language.h"
+#include "foundation/round.h"
 #include "foundation/value_texts.h"
 #include "report/report_writer.h"
 #include "views/strips/strip_tofd_display.h"
@@ -38,6 +39,7 @@ CScanPPInput PrepareViewParams(const StripInspection& inspection, const Strip& s
                           .TofdContrast = int16_t(display.Contrast),
                           .InspectionPath = path};
     input.ScanName = NameOf(inspection, strip, input.Zero());
+    input.Pictures.Before = RoundToInt(input.Lead() / input.Spacing);
     if (inspection.TimeBased) {
         input.ScanTime = int16_t(inspection.ScanTime.GetValue());
         input.StartDelay = int16_t(inspection.TimeOut.GetValue());

@@ -5,6 +5,8 @@
 #include "ui/pictures.h"
 #include "ui/zoom.h"
 
+#include <algorithm>
+
 static constexpr ControlLayout StripScreenControls[] = {
     {.Id = CDLG_MultiStripPP::BackButton, .Factory = Make<CSmallButton>},
     {.Id = CDLG_MultiStripPP::OpenButton, .Factory = Make<CSmallButton>},
@@ -87,7 +89,8 @@ void CDLG_MultiStripPP::LoadInspection(const QString& path, const FileOpened& do
             return OpenStripFile(path, format, job);
         },
         [this, path](std::unique_ptr<StripInspection> inspection) {
-            m_camera.Open(path, {}, inspection->Pictures, inspection->Strips.front().Count());
+            const auto longest = std::ranges::max_element(inspection->Strips, {}, &Strip::Count);
+            m_camera.Open(path, {}, inspection->Pictures, longest->Count());
             SetInspection(std::move(inspection));
         },
         [this] {
