@@ -99,6 +99,17 @@ TEST_F(StripOutput, TheReportTellsWhatMovedTheScanOnAndWhereEachProbeStood) {
     EXPECT_THAT(byEncoder, Not(HasSubstr("Scan Time")));
 }
 
+TEST_F(StripOutput, AStripHasOneNumberInTheWholeReport) {
+    const auto scan = TestInspection({{StripType::Map}});
+    Strip& strip = scan->Strips[0];
+    strip.Entry().Channel = 2; // the other one was not used
+    strip.AddSegment(20, 40, AtGain(strip, 50));
+    const std::string text = TextOf(*scan);
+    EXPECT_THAT(text, testing::HasSubstr("Strip 2 Setup"));
+    EXPECT_THAT(text, testing::HasSubstr("Strip 2\n"));
+    EXPECT_THAT(text, testing::Not(testing::HasSubstr("Strip 1")));
+}
+
 TEST_F(StripOutput, TheLegendIsOnThePageOfItsStrip) {
     for (const StripType type : {StripType::Tofd, StripType::Map}) {
         const auto scan = TestInspection({{type}}, 300);

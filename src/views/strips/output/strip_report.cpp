@@ -81,16 +81,16 @@ public:
     void AddSegments() {
         bool first = true;
         for (const int index : m_inspection.VisibleStrips()) {
-            const CSegmentTree& segments = m_inspection.Strips[size_t(index)].Segments;
-            if (!segments.HasUserSegments())
+            const Strip& strip = m_inspection.Strips[size_t(index)];
+            if (!strip.Segments.HasUserSegments())
                 continue;
             m_printer.NewPage();
             if (std::exchange(first, false)) {
                 AddHeading(LangText(Text::SegmentSettings), 14);
                 m_printer.NewLine();
             }
-            AddHeading(LangText(Text::NumberedStrip).arg(index + 1));
-            AddSegmentTables(segments, m_inspection.Imperial);
+            AddHeading(LangText(Text::NumberedStrip).arg(strip.Entry().Channel));
+            AddSegmentTables(strip.Segments, m_inspection.Imperial);
         }
     }
 
