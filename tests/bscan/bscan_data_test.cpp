@@ -1,4 +1,5 @@
 #include "report/texts.h"
+#include "support/curve_cases.h"
 #include "support/synthetic_ascan.h"
 #include "views/bscan/bscan_data.h"
 #include "views/bscan/bscan_file.h"
@@ -433,6 +434,22 @@ TEST_F(BScanDataTest, ChangedSettingsMoveNoLineOfTheText) {
     EXPECT_TRUE(lines[6].contains("300.00 ... 400.00"));
     EXPECT_TRUE(lines[6].contains("Half Wave -"));
     EXPECT_EQ(lines[7], before[7]);
+}
+
+TEST_F(BScanDataTest, TheTextSaysThatACurveRaisesItsEchoes) {
+    const Texts texts;
+    RatedChannel::SetUp(Channel, {CurveCase::Dac}, 90);
+    Channel.SetParamValue(Param::aThreshold, 30);
+    Channel.UpdateGates(CPulrec::AllGates);
+    ASSERT_TRUE(Scan.BeginScan({.Length = 599}, Channel));
+    Scan.AddAScans(std::vector<PlacedAScan>{{Echo(75, 0.25), 0, 0}});
+    EXPECT_EQ(Scan.GetDepth(0), None);
+    Scan.PendingSegment = BScanData::NewSegment{.Start = 0, .End = 400, .Settings = {}};
+    Scan.CreatePendingSegmentSettings().SetChoice(DacMode::Tcg);
+    Scan.CommitPendingSegment();
+    Scan.ReevaluateColumns();
+    EXPECT_NEAR(Scan.GetDepth(0), 75, 1);
+    EXPECT_TRUE(Scan.ExportText({}).split(u'\n')[6].contains("DAC Mode = TCG"));
 }
 
 TEST_F(BScanDataTest, ASpreadsheetIsToldOfLettersThatAreNotEnglish) {

@@ -15,6 +15,8 @@ QString SearchSettingsText(const CPulrec& settings) {
     add(Text::Gain, Param::Gain);
     if (settings.AGainOn)
         add(Text::AGain, Param::AGain);
+    if (settings.GetDacMode() == DacMode::Tcg) // the other curves raise no echo over the threshold
+        add(Text::DacMode, Param::DACMode);
     if (settings.HasStandardLevel())
         texts << LangText(Text::StandardLevel) +
                      QStringLiteral(" = %1").arg(RoundToInt(100 * double(settings.StandardLevel))) +
