@@ -1,6 +1,5 @@
 #include "platform/file_state.h"
 
-#include <QCryptographicHash>
 #include <QDir>
 #include <QDirIterator>
 #include <QFileInfo>
@@ -50,29 +49,37 @@ bool IsMediumOut(const QString& folder) {
     return LiesOn(folder, KnownFolders().value(QDir(folder).absolutePath()));
 }
 
-/// Of large files, parts from everywhere: packed samples differ in all of them.
-static QByteArray DigestOf(const QString& path) {
-    constexpr qint64 Part = 1 << 17, Parts = 16;
+/// A colleague's evaluation may differ in one number, anywhere. Empty for a file that can't be
+/// read.
+static std::optional<size_t> DigestOf(const QString& path) {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
+    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
         return {};
-    QCryptographicHash digest(QCryptographicHash::Sha1);
-    const qint64 step = std::max(Part, (file.size() - Part) / (Parts - 1));
-    for (qint64 place = 0; place < file.size() && file.seek(place); place += step)
-        digest.addData(file.read(Part));
-    return digest.result();
+    QByteArray piece(1 << 20, Qt::Uninitialized);
+    size_t digest = 0;
+    qint64 size = 0;
+    while ((size = file.read(piece.data(), piece.size())) > 0)
+        digest = qHashBits(piece.constData(), size_t(size), digest);
+    return size == 0 ? std::optional(digest) : std::nullopt;
 }
 
-FileState::FileState(const QString& path) : m_path(path) {
+FileState::FileState(const QString& path, Content content) : m_path(path) {
     const QFileInfo file(path);
     m_place = file.canonicalFilePath();
     m_time = file.lastModified();
     m_size = file.size();
     m_node = StatusOf(path).st_ino;
     m_beneath = m_place.isEmpty() ? 0 : DeviceBeneath(FolderOf(m_place));
-    m_content = DigestOf(path);
     if (!m_place.isEmpty())
         KnownFolders()[file.absolutePath()] = m_beneath;
+    if (content == Content::Read)
+        ReadContent();
+}
+
+void FileState::ReadContent() {
+    m_content = DigestOf(m_place);
+    if (QFileInfo(m_place).lastModified() != m_time)
+        m_content.reset();
 }
 
 QString FileState::NewName() const {
@@ -91,7 +98,8 @@ bool FileState::HasChanged() const {
     const QFileInfo now(m_place);
     if (m_place.isEmpty() || !now.exists())
         return false;
-    return now.size() != m_size || (now.lastModified() != m_time && DigestOf(m_place) != m_content);
+    return now.size() != m_size ||
+           (now.lastModified() != m_time && (!m_content || DigestOf(m_place) != m_content));
 }
 
 bool FileState::IsGone() const {

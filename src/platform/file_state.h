@@ -3,6 +3,8 @@
 #include <QDateTime>
 #include <QString>
 
+#include <optional>
+
 /// The folder lies where a medium was mounted when a file of it was opened or saved, and that was
 /// taken out. What is written into it now would be hidden once the medium is back.
 bool IsMediumOut(const QString& folder);
@@ -12,7 +14,11 @@ bool IsMediumOut(const QString& folder);
 class FileState {
 public:
     FileState() = default; ///< of no file
-    explicit FileState(const QString& path);
+    /// Reading all of a large file takes a while; who can't wait lets a job do it.
+    enum class Content { Read, ReadLater };
+    explicit FileState(const QString& path, Content content = Content::Read);
+    /// Until then, and for ever if it was written meanwhile, each new time of it is a change.
+    void ReadContent();
 
     const QString& Path() const { return m_path; }
     /// By whichever way the path leads there.
@@ -31,7 +37,7 @@ private:
     QString m_place; ///< of then, without links; empty when there was no file
     QDateTime m_time;
     qint64 m_size = 0;
-    uint64_t m_node = 0;    ///< by which the disk knows it, whatever its name
-    uint64_t m_beneath = 0; ///< the device on which that of its folder was mounted
-    QByteArray m_content;   ///< a digest of it
+    uint64_t m_node = 0;             ///< by which the disk knows it, whatever its name
+    uint64_t m_beneath = 0;          ///< the device on which that of its folder was mounted
+    std::optional<size_t> m_content; ///< a digest of it
 };

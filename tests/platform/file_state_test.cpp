@@ -67,3 +67,26 @@ TEST(FileState, IsGoneWhenItWasLostAndNotWhenItWentWithItsMedium) {
         EXPECT_EQ(WEXITSTATUS(status), expected) << events;
     }
 }
+
+TEST(FileState, HasChangedWithOneNumberOfALargeFile) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("seam.ltfd");
+    QByteArray content(5'000'000, 's');
+    ASSERT_TRUE(Write(path, content));
+    FileState early(path, FileState::Content::ReadLater);
+    const FileState file(path);
+    const auto writeAnew = [&] {
+        usleep(50'000); // a disk's clock ticks slowly
+        ASSERT_TRUE(Write(path, content));
+    };
+    writeAnew();
+    EXPECT_FALSE(file.HasChanged());
+    early.ReadContent();
+    EXPECT_TRUE(early.HasChanged()) << "nobody knows what it was";
+    for (const int place : {0, 200'000, 1'111'111, 3'000'000, 4'999'999}) {
+        content[place] = 'S';
+        writeAnew();
+        EXPECT_TRUE(file.HasChanged()) << place;
+        content[place] = 's';
+    }
+}

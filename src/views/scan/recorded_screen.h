@@ -98,28 +98,35 @@ protected:
     void LoadInJob(
         const QString& path, const FileOpened& done, Open open, Show show,
         std::function<void()> shown = [] {}) {
-        const FileState file(path); // what is written while it is read counts as a change
+        // What is written while it is read counts as a change.
+        const auto file = std::make_shared<FileState>(path, FileState::Content::ReadLater);
         if (!IsLoaded())
-            KeepWork(file, {});
-        m_work.Start(this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
-                     std::move(open), [=, this](auto& outcome) {
-                         using Opened = decltype(outcome.get());
-                         const auto opened = std::make_shared<Opened>(outcome.get());
-                         if (!opened->Data)
-                             return done(ReasonOf(opened->Code, path, InspectionKind()));
-                         const bool asks = HasUnsavedWork(this);
-                         BeforeLoss(this, [=, this] {
-                             if (asks && file.HasChanged()) // he has just saved there
-                                 return LoadInspection(path, done);
-                             RememberPath(path);
-                             show(std::move(opened->Data));
-                             KeepWork(file, Evaluation());
-                             done(ResultCode::Ok);
-                             TellIfNewer(this, opened->Code);
-                             TellDamage();
-                             shown();
-                         });
-                     });
+            KeepWork(*file, {});
+        m_work.Start(
+            this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
+            [file, open = std::move(open)](JobContext& context) mutable {
+                auto opened = open(context);
+                file->ReadContent();
+                return opened;
+            },
+            [=, this](auto& outcome) {
+                using Opened = decltype(outcome.get());
+                const auto opened = std::make_shared<Opened>(outcome.get());
+                if (!opened->Data)
+                    return done(ReasonOf(opened->Code, path, InspectionKind()));
+                const bool asks = HasUnsavedWork(this);
+                BeforeLoss(this, [=, this] {
+                    if (asks && file->HasChanged()) // he has just saved there
+                        return LoadInspection(path, done);
+                    RememberPath(path);
+                    show(std::move(opened->Data));
+                    KeepWork(*file, Evaluation());
+                    done(ResultCode::Ok);
+                    TellIfNewer(this, opened->Code);
+                    TellDamage();
+                    shown();
+                });
+            });
     }
     /// For `shown`: where the file may be wrong about how its A-scans were formed, and it can be
     /// seen, the operator decides; `form` forms them by another logic.
