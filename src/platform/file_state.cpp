@@ -57,10 +57,14 @@ static std::optional<size_t> DigestOf(const QString& path) {
         return {};
     QByteArray piece(1 << 20, Qt::Uninitialized);
     size_t digest = 0;
-    qint64 size = 0;
-    while ((size = file.read(piece.data(), piece.size())) > 0)
-        digest = qHashBits(piece.constData(), size_t(size), digest);
-    return size == 0 ? std::optional(digest) : std::nullopt;
+    for (qint64 left = file.size(); left > 0;) {
+        const qint64 count = file.read(piece.data(), std::min<qint64>(left, piece.size()));
+        if (count <= 0)
+            return {};
+        digest = qHashBits(piece.constData(), size_t(count), digest);
+        left -= count;
+    }
+    return digest;
 }
 
 FileState::FileState(const QString& path, Content content) : m_path(path) {
