@@ -9,7 +9,8 @@
 // QSaveFile finds the place and does the renaming. The bytes go past it: its commit() passes over
 // a failure of its buffer and of the disk.
 
-SafeFile::SafeFile(const QString& path, Readers readers) : m_file(path) {
+SafeFile::SafeFile(const QString& path, Readers readers)
+    : m_file(path), m_isNew(!QFileInfo::exists(path)) {
     errno = 0;
     if (Check(m_file.open(QIODevice::WriteOnly)) && readers == Readers::OnlyOwner)
         m_file.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner);
@@ -55,6 +56,12 @@ static bool IsFolderOnDisk(const QString& path) {
 
 bool SafeFile::Commit() {
     // A network drive may tell only now that it is full.
-    return m_error == 0 && Check(IsOnDisk(m_file.handle())) && Check(m_file.commit()) &&
-           Check(IsFolderOnDisk(m_file.fileName()));
+    if (m_error != 0 || !Check(IsOnDisk(m_file.handle())))
+        return false;
+    // Two computers may have found the same name free. Whoever is later has nobody's word for it.
+    if (m_isNew && QFileInfo::exists(m_file.fileName())) {
+        m_error = EEXIST;
+        return false;
+    }
+    return Check(m_file.commit()) && Check(IsFolderOnDisk(m_file.fileName()));
 }

@@ -6,7 +6,8 @@
 
 /// The one way in which the program writes a file: in as many pieces as the caller likes, beside
 /// its place, and put there by Commit only when every byte is on the disk. Without that, or after
-/// any failure, an earlier file stays as it was. Has no buffer: pieces should be large.
+/// any failure, an earlier file stays as it was; so does one that somebody else has put there since
+/// this was made. Has no buffer: pieces should be large.
 class SafeFile {
 public:
     enum class Readers { AsUsual, OnlyOwner };
@@ -28,6 +29,7 @@ private:
     bool Check(bool succeeded);
 
     QSaveFile m_file;
+    const bool m_isNew; ///< there was none in its place
     int64_t m_size = 0;
     int m_error = 0;
 };

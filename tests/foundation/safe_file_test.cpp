@@ -79,3 +79,14 @@ TEST_F(SafeFiles, AreThereWhenTheStickIsPulledOutRightAfterwards) {
     EXPECT_EQ(synced.front().second, "old") << "the bytes come first";
     EXPECT_EQ(synced.back(), std::pair(folder.path(), QByteArray("new"))) << "then their name";
 }
+
+TEST_F(SafeFiles, LeaveWhatAnotherComputerHasSavedUnderTheSameFreeName) {
+    const QString free = folder.filePath("BS000012.lbsi");
+    SafeFile mine(free), others(free);
+    mine.Write("mine");
+    others.Write("another's");
+    EXPECT_TRUE(others.Commit());
+    EXPECT_FALSE(mine.Commit());
+    EXPECT_EQ(mine.Error(), EEXIST);
+    EXPECT_EQ(FileReader::LoadBytes(free), "another's");
+}
