@@ -267,8 +267,10 @@ TEST_F(StripOutput, EveryViewOfAStripHasTheCameraPictureOfItsAScans) {
     OperatedStripScreen<CDLG_MultiStripPP> strips;
     ASSERT_EQ(strips.Open(path), ResultCode::Ok);
     strips.Choose(CmdCamera);
-    strips.Panel(1).CursorButton.click();
-    strips.Click(1, Place);
+    for (const auto& [strip, place] : {std::pair(2, 90.0F), {1, Place}}) {
+        strips.Panel(strip).CursorButton.click();
+        strips.Click(strip, place);
+    }
     expectItsPicture(strips);
 
     const auto expectInView = [&]<class View>(int strip, const QString& saved, View&& view) {

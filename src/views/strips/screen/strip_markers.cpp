@@ -22,21 +22,31 @@ void StripMarkers::CreatePanels() {
 }
 
 void StripMarkers::Refresh() {
+    int filmed = -1;
     for (int i = 0; i < std::ssize(m_panels); ++i) {
         const Strip& strip = StripAt(i);
         StripPanel& panel = Panel(i);
         m_chart.StripAt(i).Passing = {};
         if (Inspection().NamesItsStrips())
             panel.Title = StripName(strip);
-        if (strip.Cursor)
-            ShowSlot(i, m_chart.Geometry().SlotOf(*strip.Cursor));
-        else
-            panel.ShowSampleAScan(strip, -1);
+        panel.ShowSampleAScan(
+            strip, strip.Cursor ? m_chart.Geometry().SlotOf(*strip.Cursor) - strip.Lead() : -1);
+        if (panel.ShownColumn() >= 0 && filmed != m_placedLast)
+            filmed = i;
         panel.ShowMeasurement(strip.Measurement, Inspection().Imperial);
         panel.CursorButton.SetPressed(strip.Cursor.has_value());
         panel.MeasureButton.SetPressed(strip.Measurement.has_value());
     }
+    if (filmed >= 0)
+        emit ColumnShown(Panel(filmed).ShownColumn());
     m_chart.UpdateStrips();
+}
+
+void StripMarkers::PlaceCursors(const std::vector<int>& strips, float position) {
+    for (const int strip : strips)
+        StripAt(strip).Cursor = position;
+    m_placedLast = strips.back();
+    Refresh();
 }
 
 std::vector<int> StripMarkers::StripsWith(int strip) const {

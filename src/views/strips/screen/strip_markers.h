@@ -18,12 +18,14 @@ public:
 
     /// Strips and panels as the inspection has them, without what a pick or the pointer has left.
     void Refresh();
+    void PlaceCursors(const std::vector<int>& strips, float position);
     /// This one; while markers are aligned, all that are not hidden.
     std::vector<int> StripsWith(int strip) const;
     /// The strip's panel shows the A-scan in this slot.
     void ShowSlot(int strip, int slot);
 
 signals:
+    /// Under the pointer, or else at the cursor that was placed last.
     void ColumnShown(int column);
 
 private:
@@ -34,4 +36,5 @@ private:
 
     StripChart& m_chart;
     std::vector<StripPanel*> m_panels; ///< the chart owns them
+    int m_placedLast = 0;              ///< the strip of that cursor
 };

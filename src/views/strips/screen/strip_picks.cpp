@@ -76,11 +76,7 @@ protected:
         marks.Pointer = Geometry().PositionOf(m_slot);
         m_markers.Panel(strip).CursorButton.SetPressed(true);
     }
-    void Done() override {
-        for (const int strip : m_strips)
-            StripAt(strip).Cursor = Geometry().PositionOf(m_slot);
-        m_markers.Refresh();
-    }
+    void Done() override { m_markers.PlaceCursors(m_strips, Geometry().PositionOf(m_slot)); }
 };
 
 class StripColumnPick : public StripPick {
