@@ -83,7 +83,7 @@ std::optional<std::vector<double>> PlacesIn(const Cell& cell, const Leg& leg) {
     const auto [from, to] = std::minmax(leg.From, leg.To);
     const double begin = cell.Along - cell.Reach, end = cell.Along + cell.Reach;
     if (cell.WasPut)
-        return leg.To > begin && leg.To < end && std::abs(leg.Across - cell.Across) < cell.Reach
+        return leg.To >= begin && leg.To <= end && std::abs(leg.Across - cell.Across) < cell.Reach
                    ? std::vector{leg.To}
                    : std::vector<double>();
     const bool beside = std::abs(leg.Across - cell.Across) > cell.Reach;
