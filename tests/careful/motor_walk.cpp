@@ -8,7 +8,7 @@ MotorWalk::MotorWalk(const LiveCase& live)
       m_setup(
           std::get<CMotorXYScanSettings>(MotorPatch(ScanPattern::Width, 0, live.Imperial).Setup)),
       m_unit(live.Imperial ? 25.4 : 1) {
-    m_alwaysAtFlank = true;
+    m_alwaysAtFlank = m_mayViewGate = true;
 }
 
 void MotorWalk::Begin() {

@@ -137,6 +137,7 @@ std::span<const Habit> ScanWalk::Habits() {
         {"IEActive", 4, {0, 1, 1, 1}},
         {"IEStart", 1, {5, 8}},
         {"IEEnd", 3, {15, 20}},
+        {"viewA", 2, {0, 1}},
     };
     return habits;
 }
@@ -295,6 +296,8 @@ bool ScanWalk::Do(const Step& step) {
             channel->SetAGainFromGain();
         return true;
     }
+    if (is("viewA"))
+        return m_mayViewGate && ViewGateA(step.Value != 0);
     if (is("settings")) {
         const bool opened = OpenSettings(int(step.Value));
         SetUpForKind();

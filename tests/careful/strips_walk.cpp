@@ -9,7 +9,6 @@
 std::span<const Habit> StripsWalk::Habits() {
     static const std::vector<Habit> habits = [] {
         std::vector<Habit> all(ScanWalk::Habits().begin(), ScanWalk::Habits().end());
-        all.push_back({"viewA", 2, {0, 1}});
         all.push_back({"pe", 2, {0, 1}});
         return all;
     }();
@@ -91,8 +90,6 @@ bool StripsWalk::SetOwn(const Step& step) {
             RecordKnownCurve(*channel, m_desk.Unit());
         return true;
     }
-    if (step.What == "viewA")
-        return ViewGateA(step.Value != 0);
     if (step.What != "pe")
         return false;
     m_desk.House.channels.GetChannel(1)->StripType =

@@ -14,15 +14,6 @@ static CScanSample PatchIn(bool inches, bool overCurve) {
     return patch;
 }
 
-std::span<const Habit> XyWalk::Habits() {
-    static const std::vector<Habit> habits = [] {
-        std::vector<Habit> all(ScanWalk::Habits().begin(), ScanWalk::Habits().end());
-        all.push_back({"viewA", 2, {0, 1}});
-        return all;
-    }();
-    return habits;
-}
-
 XyWalk::XyWalk(const LiveCase& live, bool overCurve)
     : ScanWalk("XY scan", PlatePatch(), live),
       m_desk(PatchIn(live.Imperial, overCurve), live.Generation),

@@ -9,8 +9,6 @@ std::vector<SeenPlace> PlacesOf(const CScanData& scan);
 
 class XyWalk : public ScanWalk {
 public:
-    static std::span<const Habit> Habits();
-
     explicit XyWalk(const LiveCase& live) : XyWalk(live, false) {}
 
 protected:
@@ -19,9 +17,6 @@ protected:
 private:
     void Order(const QString& order) override { m_desk.Order(order); }
     std::vector<CPulrec*> Channels() override { return {&GetActivePulrec()}; }
-    bool SetOwn(const Step& step) override {
-        return step.What == "viewA" && ViewGateA(step.Value != 0);
-    }
     void Begin() override;
     bool IsScanning() override { return m_scanning; }
     std::vector<Leg> Move(double way) override;
