@@ -102,7 +102,7 @@ std::vector<Habit> ScanWalk::OfRealInstrument() {
 }
 
 void ScanWalk::WaitForSettings() const {
-    WaitUntil([] { return false; }, 350);
+    WaitUntil([] { return false; }, 350 + int(m_stillFor.remainingTime()));
 }
 
 ScanSettings ScanWalk::SettingsOf(const CPulrec& channel) const {
@@ -274,8 +274,10 @@ bool ScanWalk::Do(const Step& step) {
         return !scanning && m_saved && (m_opened = Open(m_path));
     if (is("flip"))
         return m_opened && (Flip(), true);
-    if (is("still"))
+    if (is("still")) {
+        m_stillFor.setRemainingTime(int(step.Value));
         return Order(QString("still %1").arg(step.Value)), true;
+    }
     if (is("silence")) { // he waits until it is over
         Order(QStringLiteral("silence on"));
         WaitUntil([] { return false; }, int(step.Value));

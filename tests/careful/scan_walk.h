@@ -5,6 +5,8 @@
 #include "careful/walk.h"
 #include "model/channel/pulrec.h"
 
+#include <QDeadlineTimer>
+
 #include <functional>
 
 /// With what a channel measures that has these values. `unit`: of its lengths, in millimetres.
@@ -92,5 +94,6 @@ private:
     bool m_opened = false;
     double m_water = 0, m_waterAtStart = 0;
     double m_cycles = 1, m_noise = 0; ///< of probe and receiver, as View has them at 30 dB
+    QDeadlineTimer m_stillFor;        ///< the network
     int m_taken = 0;
 };
