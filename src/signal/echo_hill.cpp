@@ -47,7 +47,7 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
     int turn = end;
     while (turn > m_firstTop && trace.Height(turn) < trace.Height(from))
         --turn;
-    turn = std::min(turn, 2 * (m_firstTop + m_flat) - from + 1);
+    turn = std::min(turn, RoundToInt(2 * trace.Middle(m_firstTop + m_flat)) - from + 1);
     for (int i = end; i >= turn; --i)
         m_hill.push_back(float(trace.Height(i)));
     m_unseen = int(m_hill.size());

@@ -357,6 +357,26 @@ TEST(OrdinaryProbes, AWallIsNotRaggedWhereTheSurfaceIsSeenFromOneSideOnly) {
     }
 }
 
+/// Its trace begins in the rise of the crest, and either of two samples may be the highest.
+TEST(OrdinaryProbes, AWallIsAsThickWhereTheSurfacesCrestLiesBetweenTwoSamples) {
+    for (const double range : {35.0, 35.5, 36.0}) {
+        const Probe probe{.Frequency = 5,
+                          .Generation = 2,
+                          .Mode = MeasuringMode::Peak,
+                          .With = {},
+                          .Range = range,
+                          .OneSided = true};
+        CPulrec channel;
+        SetUpFor(channel, probe);
+        for (int i = 0; i < 40; ++i) {
+            const double wall = Wall + i * 0.025;
+            CAScan scan = Record(probe, 2 + i * 0.053, wall, uint64_t(i));
+            channel.EvaluateGates(scan);
+            EXPECT_NEAR(EchoPath(channel)(scan), wall, Right(5, range)) << range << ' ' << i;
+        }
+    }
+}
+
 /// Half as high or as high as the wall's, its echo falls before that rises, or overlaps with it.
 TEST(OrdinaryProbes, AFlawCloseToTheBackWallIsNotTakenForIt) {
     for (const int generation : {1, 2})
