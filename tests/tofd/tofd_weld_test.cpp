@@ -209,6 +209,44 @@ TEST_F(TofdWeld, StraighteningDoesNotFollowACrackWithProbesThatRing) {
     }
 }
 
+/// As a strip keeps it: half a cycle has two samples, and each shows the strongest of four.
+TEST_F(TofdWeld, StraighteningFollowsAWaveOfFewSamples) {
+    constexpr int Together = 4;
+    constexpr double PerMicrosecond = 80.0 / Together;
+    const double wander = 0.15;
+    Load({.Weld = {.Wander = wander}});
+    const auto recorded = std::exchange(m_scan, nullptr);
+    m_scan = TofdData::CreateMap({.Separation = recorded->ProbeSeparation,
+                                  .Length = int(recorded->ScanLength),
+                                  .SampleCount = recorded->SampleCount() / Together},
+                                 recorded->BaseSettings());
+    for (int column = 0; column < m_scan->GetAScanCount(); ++column) {
+        const std::span<const int16_t> trace = recorded->GetAScan(column)->GetSamples();
+        const std::vector<int32_t> values = recorded->Amplitudes(column);
+        std::vector<int16_t> kept;
+        for (auto from = values.begin(); from != values.end(); from += Together) {
+            const auto strongest = std::ranges::max_element(
+                from, from + Together, {}, [](int32_t value) { return std::abs(value); });
+            kept.push_back(trace[size_t(strongest - values.begin())]);
+        }
+        CAScan scan(int(kept.size()));
+        scan.SetData(kept, kept);
+        const float place = recorded->IndexToPosition(float(column));
+        m_scan->AddAScans({{{&scan, place, place}}});
+    }
+    const CWeldSpecimen weld({.Wander = wander}, 7);
+    const auto wanderAt = [&](int column) {
+        return weld.WanderAt(double(m_scan->IndexToPosition(float(column)))) * PerMicrosecond;
+    };
+    for (const int reference : {60, 300, 500}) {
+        const int wave = 50 + int(std::lround(wanderAt(reference)));
+        ASSERT_TRUE(m_scan->StraightenColumns({0, 550, wave - 12, wave + 12, reference}));
+        for (int column = 0; column <= 550; column += 10)
+            EXPECT_NEAR(m_scan->ShiftAt(column), wanderAt(column) - wanderAt(reference), 1)
+                << column << ' ' << reference;
+    }
+}
+
 /// There each column begins with the lateral wave, but with probes that ring any cycle of it may
 /// have been the first to be seen.
 TEST_F(TofdWeld, BehindAnInterfaceGateTheBackWallStraightensTheScan) {

@@ -19,11 +19,14 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
     const std::vector<int32_t> reference(neighbourOrdinates.begin() + window.FirstSample,
                                          neighbourOrdinates.begin() + window.LastSample + 1);
     std::vector<int32_t> standIn; // for the reference
-    // Behind an interface gate, noise decides with which half wave a column begins, and now and
-    // then one begins with another echo.
+    // Neighbours may look different: behind an interface gate, noise decides with which half wave
+    // a column begins, and now and then one begins with another echo. Where half a cycle has few
+    // samples, each may show either side.
+    constexpr int FewSamples = 3;
     const bool behindGate = OwnSettings().FollowsInterfaceEcho();
     const int reach = behindGate ? int(reference.size()) / 2 : HalfCycleOf(reference);
-    const int mostUnlike = behindGate ? 3 : 0; // in a row
+    const bool mayDiffer = behindGate || reach <= FewSamples;
+    const int mostUnlike = mayDiffer ? 3 : 0; // in a row
     int unlike = 0;
 
     for (int c = last + step; step < 0 ? c >= window.Left : c <= window.Right; c += step) {
@@ -39,19 +42,19 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
         const int start = window.FirstSample + shifts[size_t(last)];
         const auto later = CorrelateColumns(neighbourOrdinates, candidateOrdinates, start,
                                             start + int(reference.size()) - 1);
-        if (!later) {
+        // A slip from one neighbour to the next would stay to the end of the scan, so the reference
+        // column has the last word, wherever it is alike. Elsewhere a column from there stands in
+        // for it: a slow drift is less than a sample from one neighbour to the next.
+        std::optional<int> place =
+            FindPiece(reference, candidateOrdinates, start - reach, start + reach + 1);
+        if (!later && !(mayDiffer && place)) {
             if (++unlike > mostUnlike)
                 break;
             shifts[size_t(c)] = shifts[size_t(last)];
             continue;
         }
         unlike = 0;
-        // A slip from one neighbour to the next would stay to the end of the scan, so the reference
-        // column has the last word, wherever it is alike. Elsewhere a column from there stands in
-        // for it: a slow drift is less than a sample from one neighbour to the next.
-        const int beside = start + *later;
-        std::optional<int> place =
-            FindPiece(reference, candidateOrdinates, start - reach, start + reach + 1);
+        const int beside = start + later.value_or(0);
         if (!place)
             place = FindPiece(standIn, candidateOrdinates, beside - 1, beside + 2);
         if (!place) {
