@@ -312,8 +312,8 @@ TEST_F(TofdWeld, MarkingTheZeroLineFindsTheProbeDelay) {
     m_scan->SetSaft(true);
     EXPECT_FALSE(m_scan->IsLinearized() || m_scan->IsSaftOn());
 
-    EXPECT_EQ(m_scan->MarkZeroLine(1500), TofdData::ZeroLine::NoDepthScale);
-    EXPECT_EQ(m_scan->MarkZeroLine(LateralWaveAt(3)), TofdData::ZeroLine::Marked);
+    EXPECT_EQ(m_scan->MarkZeroLine(3, 1500), TofdData::ZeroLine::NoDepthScale);
+    EXPECT_EQ(m_scan->MarkZeroLine(3, LateralWaveAt(3)), TofdData::ZeroLine::Marked);
     EXPECT_NEAR(m_scan->Geometry().ProbeDelay, 4, 0.013);
     EXPECT_NEAR(m_scan->RowToTime(0), 11, 0.013);
     const TofdGeometry found = m_scan->Geometry();
@@ -326,14 +326,14 @@ TEST_F(TofdWeld, MarkingTheZeroLineFindsTheProbeDelay) {
     m_scan->SetLinearized(true);
     EXPECT_FALSE(m_scan->SetProbeSettings({5920, 4, 200}));
     EXPECT_FALSE(m_scan->IsLinearized());
-    EXPECT_EQ(m_scan->MarkZeroLine(201), TofdData::ZeroLine::ImpossibleDelay);
+    EXPECT_EQ(m_scan->MarkZeroLine(3, 201), TofdData::ZeroLine::ImpossibleDelay);
     EXPECT_EQ(m_scan->Geometry().ProbeDelay, 4);
 }
 
 TEST_F(TofdWeld, AMarkedZeroLineStaysWhereItIsUntilADelayIsTyped) {
     Load({.Finished = 0.02});
     m_scan->ProbeSeparation = 100; // they are 80 mm apart
-    ASSERT_EQ(m_scan->MarkZeroLine(LateralWaveAt(3)), TofdData::ZeroLine::Marked);
+    ASSERT_EQ(m_scan->MarkZeroLine(3, LateralWaveAt(3)), TofdData::ZeroLine::Marked);
     const auto correct = [&](float velocity, float separation) {
         SaveAndOpen();
         EXPECT_TRUE(
@@ -346,6 +346,41 @@ TEST_F(TofdWeld, AMarkedZeroLineStaysWhereItIsUntilADelayIsTyped) {
     EXPECT_GT(correct(5920, 110), 0) << "there is no such delay: the operator's stays";
     ASSERT_TRUE(m_scan->SetProbeSettings({5920, 4.1F, 80}));
     EXPECT_FLOAT_EQ(correct(5920, 81), 4.1F);
+}
+
+/// The operator straightens by another column than the one in which he has marked the line.
+TEST_F(TofdWeld, AMarkedZeroLineStaysOnTheLateralWaveWhenThatIsStraightened) {
+    const auto expectDepth = [this](int column, double depth, const char* when) {
+        const int wave = LateralWaveAt(column);
+        const int seen = depth > 0 ? PeakSample(column, wave + 35, wave + 80, -1) : wave + 1;
+        EXPECT_NEAR(m_scan->Geometry().DepthOfSample(seen).value_or(-1), depth, depth > 0 ? 0.2 : 2)
+            << when;
+    };
+    for (const int reference : {60, 170, 440}) {
+        SCOPED_TRACE(reference);
+        Load(TofdSamples()[1]); // whose wave wanders by up to 22 samples
+        constexpr int Marked = 300;
+        ASSERT_EQ(m_scan->MarkZeroLine(Marked, LateralWaveAt(Marked)), TofdData::ZeroLine::Marked);
+        const QByteArray marked = EvaluationOf(*m_scan);
+        const int wave = LateralWaveAt(reference);
+        const TofdWindow window{0, 494, wave - 20, wave + 20, reference};
+        ASSERT_TRUE(m_scan->StraightenColumns(window));
+        expectDepth(ColumnAt(130), 12, "straightened");
+        SaveAndOpen();
+        expectDepth(ColumnAt(130), 12, "opened");
+        m_scan->ReverseDirection();
+        expectDepth(ColumnAt(130), 12, "flipped");
+        m_scan->EndStraightening();
+        m_scan->ReverseDirection();
+        expectDepth(Marked, 0, "as recorded");
+        EXPECT_EQ(EvaluationOf(*m_scan), marked);
+
+        ASSERT_TRUE(m_scan->StraightenColumns(window));
+        ASSERT_EQ(m_scan->MarkZeroLine(20, LateralWaveAt(20)), TofdData::ZeroLine::Marked);
+        expectDepth(ColumnAt(130), 12, "marked again");
+        m_scan->EndStraightening();
+        expectDepth(20, 0, "marked again, as recorded");
+    }
 }
 
 TEST_F(TofdWeld, AnyVelocityAndDelayKeepTheTimesOfLinesAndGates) {

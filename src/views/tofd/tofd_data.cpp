@@ -148,7 +148,8 @@ void TofdData::ReverseDirection() {
     }
     for (MeasurementItem& item : Measurements)
         for (int* column : {&item.Column1, &item.Column2})
-            *column = GetAScanCount() - 1 - *column;
+            *column = last - *column;
+    View.ZeroLineColumn = last - View.ZeroLineColumn;
     View.CursorColumn = -1;
     InSight.setX(0);
     View.FollowCursor = false;

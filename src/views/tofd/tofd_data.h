@@ -37,6 +37,7 @@ struct TofdViewState {
     int CursorColumn = -1; ///< whose A-scan is shown
     bool FollowCursor = false;
     bool CalibrationPicked = false; ///< the zero line was marked
+    int ZeroLineColumn = -1;        ///< there; unknown in older files
     bool operator==(const TofdViewState&) const = default;
 };
 
@@ -155,9 +156,10 @@ public:
     /// What the operator has found out about the probes stays.
     void RestoreRecordedSettings() override;
     enum class ZeroLine { Marked = 0, NoDepthScale = 1, ImpossibleDelay = 2 };
-    /// Finds the probe delay with which the lateral wave lies at this sample. With ImpossibleDelay
-    /// nothing has changed; otherwise as SetProbeSettings.
-    ZeroLine MarkZeroLine(int sample);
+    /// Finds the probe delay with which the lateral wave lies at this sample of a column. Where
+    /// straightening moves that column, the line goes too. With ImpossibleDelay nothing has
+    /// changed; otherwise as SetProbeSettings.
+    ZeroLine MarkZeroLine(int column, int sample);
 
     bool IsLinearized() const { return m_linearized; }
     /// Switching takes the cursor away; off ends SAFT. Nothing without a depth scale.
@@ -272,6 +274,10 @@ private:
     /// Behind an interface gate a line may begin with any half wave, so all have a say.
     void FindLateralWave();
     void SwitchStraightening(bool on);
+    /// Microseconds by which straightening has moved the column in which it was marked up.
+    double ShiftOfZeroLine() const;
+    /// Nothing leaves the delay as it is. False when there is no depth scale now.
+    bool SetProbes(float velocity, std::optional<float> delay);
     std::optional<float> DelayAtZeroLine(const ProbeSettings& settings) const;
     void WriteAmplitudes(int column, std::span<int32_t> amplitudes) const;
     CAScanProcParams ScalingOf(const CPulrec& settings, float gain) const;

@@ -42,6 +42,13 @@ void SetProbeOf(CPulrec& settings, float velocity, std::optional<float> delay) {
 
 } // namespace
 
+double TofdData::ShiftOfZeroLine() const {
+    if (!View.CalibrationPicked || !IsValidIndex(View.ZeroLineColumn))
+        return 0;
+    const double duration = BaseSettings().GetDisplayWindow().Duration();
+    return ShiftAt(View.ZeroLineColumn) * duration / std::max(SampleCount() - 1, 1);
+}
+
 TofdGeometry TofdData::Geometry() const {
     const CPulrec& settings = BaseSettings();
     TofdGeometry probes{.Velocity = settings.GetParamFloat(Param::USVelocity),
@@ -52,6 +59,7 @@ TofdGeometry TofdData::Geometry() const {
                         .SampleCount = SampleCount()};
     if (BeginsAtZeroLine(settings))
         probes.ProbeDelay = float(probes.ProbeDelayForLateralWave(m_lateralWave));
+    probes.ProbeDelay = float(probes.ProbeDelay - ShiftOfZeroLine());
     return probes;
 }
 
@@ -96,6 +104,19 @@ TofdGeometry TofdData::GeometryWith(const ProbeSettings& settings) const {
     return probes;
 }
 
+bool TofdData::SetProbes(float velocity, std::optional<float> delay) {
+    if (delay)
+        delay = float(*delay + ShiftOfZeroLine());
+    SetProbeOf(BaseSettings(), velocity, delay);
+    Segments().Visit([&](const Segment& segment) {
+        if (segment.Settings)
+            SetProbeOf(*segment.Settings, velocity, delay);
+    });
+    Reevaluate();
+    DropWithoutDepth();
+    return GetDepthScale().has_value();
+}
+
 bool TofdData::SetProbeSettings(const ProbeSettings& settings) {
     const std::optional<float> found = DelayAtZeroLine(settings);
     std::optional<float> delay = found.value_or(settings.ProbeDelay);
@@ -103,14 +124,7 @@ bool TofdData::SetProbeSettings(const ProbeSettings& settings) {
         delay.reset();
     View.CalibrationPicked &= found.has_value();
     ProbeSeparation = settings.Separation;
-    SetProbeOf(BaseSettings(), settings.Velocity, delay);
-    Segments().Visit([&](const Segment& segment) {
-        if (segment.Settings)
-            SetProbeOf(*segment.Settings, settings.Velocity, delay);
-    });
-    Reevaluate();
-    DropWithoutDepth();
-    return GetDepthScale().has_value();
+    return SetProbes(settings.Velocity, delay);
 }
 
 void TofdData::RestoreRecordedSettings() {
@@ -119,17 +133,18 @@ void TofdData::RestoreRecordedSettings() {
     LineScanData::RestoreRecordedSettings();
     if (Geometry() != probes)
         SetProbeOf(BaseSettings(), probes.Velocity,
-                   marked ? std::optional(probes.ProbeDelay) : std::nullopt);
+                   marked ? std::optional(float(probes.ProbeDelay + ShiftOfZeroLine()))
+                          : std::nullopt);
 }
 
-TofdData::ZeroLine TofdData::MarkZeroLine(int sample) {
+TofdData::ZeroLine TofdData::MarkZeroLine(int column, int sample) {
     const TofdGeometry geometry = Geometry();
     const auto delay = float(geometry.ProbeDelayForLateralWave(sample));
     if (delay < 0)
         return ZeroLine::ImpossibleDelay;
-    const bool hasDepths = SetProbeSettings({geometry.Velocity, delay, ProbeSeparation});
     View.CalibrationPicked = true;
-    return hasDepths ? ZeroLine::Marked : ZeroLine::NoDepthScale;
+    View.ZeroLineColumn = column;
+    return SetProbes(geometry.Velocity, delay) ? ZeroLine::Marked : ZeroLine::NoDepthScale;
 }
 
 void TofdData::SwitchAxis(bool linearized) {

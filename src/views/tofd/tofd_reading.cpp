@@ -296,12 +296,15 @@ void ReadViewState(FileReader& file, int version, TofdData& data, CPulrec& recor
     if (version >= Since::StandardLevelFlag && version < Since::StandardLevelInRecord)
         data.BaseSettings().EnableStandardLevel(flag());
     constexpr int64_t EndsSize = 2 * sizeof(double);
-    if (version >= TofdLayout::Version &&
-        file.BytesLeft() >= std::ssize(data.Measurements) * EndsSize)
-        for (size_t i = 0; i < data.Measurements.size(); ++i) {
-            const auto first = file.Read<double>();
-            done.ExactEnds.emplace_back(first, file.Read<double>());
-        }
+    if (version < TofdLayout::Version ||
+        file.BytesLeft() < std::ssize(data.Measurements) * EndsSize)
+        return;
+    for (size_t i = 0; i < data.Measurements.size(); ++i) {
+        const auto first = file.Read<double>();
+        done.ExactEnds.emplace_back(first, file.Read<double>());
+    }
+    if (file.BytesLeft() >= int64_t(sizeof(int32_t)))
+        data.View.ZeroLineColumn = file.Read<int32_t>();
 }
 
 TofdOpened ReadTofd(FileReader& file, JobContext& context, const TofdDisplay& display) {

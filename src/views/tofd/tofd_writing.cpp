@@ -151,6 +151,7 @@ void WriteViewState(FileWriter& file, const TofdData& data) {
     for (size_t i = 0; i < count; ++i)
         for (const double end : {data.Measurements[i].Sample1, data.Measurements[i].Sample2})
             file.Write(end);
+    file.Write(int32_t(data.View.ZeroLineColumn));
 }
 
 /// A file that is written up to its lines, and copies of all that follows them.

@@ -295,6 +295,7 @@ void ZeroLinePick::Follow(QPoint place) {
 
 void ZeroLinePick::Apply() {
     TofdData::ZeroLine result{};
-    m_ctrl.Change([&](TofdData& scan) { result = scan.MarkZeroLine(scan.RowToSample(*m_row1)); });
+    m_ctrl.Change(
+        [&](TofdData& scan) { result = scan.MarkZeroLine(m_column, scan.RowToSample(*m_row1)); });
     emit m_ctrl.ZeroLineMarked(result);
 }
