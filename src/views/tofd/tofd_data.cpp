@@ -217,6 +217,8 @@ void TofdData::ApplyViewState(const Processing& processing) {
     InSight.setY(std::clamp(InSight.y(), 0, ImageRows() - ViewHeight));
     if (!IsValidIndex(View.CursorColumn) || m_linearized)
         View.CursorColumn = -1;
+    if (!IsValidIndex(View.ZeroLineColumn))
+        View.ZeroLineColumn = -1;
     View.FollowCursor = View.FollowCursor && m_zoomLevel > 0 && View.CursorColumn >= 0;
     RenderImage();
 }

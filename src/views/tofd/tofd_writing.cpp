@@ -147,11 +147,12 @@ void WriteViewState(FileWriter& file, const TofdData& data) {
     file.Write(int32_t(data.View.FollowCursor));
     file.Write(int32_t(data.View.CalibrationPicked));
     data.OwnSettings().WriteRecord(file, {.CameraFrames = &data.Frames});
-    // The ends above are whole samples or rows. Readers that don't know these pass over them.
+    // The ends above are whole samples or rows. Readers that don't know what follows pass over it.
     for (size_t i = 0; i < count; ++i)
         for (const double end : {data.Measurements[i].Sample1, data.Measurements[i].Sample2})
             file.Write(end);
-    file.Write(int32_t(data.View.ZeroLineColumn));
+    if (data.View.CalibrationPicked)
+        file.Write(int32_t(data.View.ZeroLineColumn));
 }
 
 /// A file that is written up to its lines, and copies of all that follows them.
