@@ -475,6 +475,10 @@ TEST(CScanArea, CountsWhatThePictureShows) {
 
     scan->ChooseCut(100);
     EXPECT_DOUBLE_EQ(measure().area, 2);
+    for (const auto& [row, colored] : {std::pair(0, 4.0), {2, 2.0}}) {
+        scan->ChooseCut(scan->Volume().Strongest({row, 0})); // these keep their colour
+        EXPECT_DOUBLE_EQ(measure().area, colored);
+    }
 
     scan->View.DistanceMap = true;
     area = measure();

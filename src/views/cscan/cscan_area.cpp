@@ -15,7 +15,7 @@ class AmplitudeStatistics {
 public:
     static constexpr bool AreaIsWholePolygon = false;
     explicit AmplitudeStatistics(const CScanData& data)
-        : m_data(data), m_levels(data), m_cut(data.ShownCut()) {}
+        : m_data(data), m_levels(data), m_weakest(std::min<int>(data.ShownCut(), LevelWeakest)) {}
 
     void Label(CScanArea& area) const {
         area.quantitySymbol = QStringLiteral("A");
@@ -28,7 +28,7 @@ public:
         // A back wall that is lost is the worst finding of an attenuation scan, not a gap in it.
         if (level == LevelNoData && m_data.IsAttenuation())
             level = LevelWeakest;
-        if (level >= m_cut)
+        if (level > m_weakest)
             return {};
         return AreaValue{Decibels((level + 1) / 253.0), 20 * (level + 1) / 253};
     }
@@ -40,7 +40,7 @@ private:
     }
     const CScanData& m_data;
     PlanLevels m_levels;
-    int m_cut;
+    int m_weakest; ///< that keeps its colour
 };
 
 class DepthStatistics {
