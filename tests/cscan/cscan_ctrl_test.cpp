@@ -296,6 +296,18 @@ TEST_F(CScanControl, ProfilesShowTheWallWhereTheLinesAre) {
     }
 }
 
+TEST_F(CScanControl, APipesRealShapeIsTrueToScaleHoweverWideTheScanner) {
+    for (const float base : {100.0F, 300.0F}) { // the wider one spans a quarter of the pipe
+        const auto pipe = EmptyScan(CXYScanSettings{
+            .BaseWidth = base, .CurvatureDiameter = 140, .IsCurvatureDiameterOn = true});
+        const auto shape = CurvedSection::Of(*pipe, {12, 400, 530, 120}).value();
+        const auto way = [&](double length, double depth) {
+            return QLineF(shape.PositionOf(20, 0), shape.PositionOf(length, depth)).length();
+        };
+        EXPECT_NEAR(way(21, 0) / way(20, 1), 1, 0.001) << "a millimetre along, and one deep";
+    }
+}
+
 TEST_F(CScanControl, ASliceShowsTheEchoPointedAtWhereSlicesShareAPixel) {
     for (const bool curved : {false, true}) {
         SCOPED_TRACE(curved);
@@ -311,10 +323,13 @@ TEST_F(CScanControl, ASliceShowsTheEchoPointedAtWhereSlicesShareAPixel) {
                       CScanData::Added::Yes);
         Show(std::move(made));
         for (int i = 0; i < Echoes; ++i) {
+            scan->View.Section = {}; // its line would hide some of them
             const QRect echo = SeenAs(cellOf(i), plan.Geometry().Section);
             ASSERT_FALSE(echo.isEmpty());
+            // On a shell it slants through that box.
+            const QRect middle(echo.center().x(), echo.top(), 1, echo.height());
             plan.EnterMouseMode(MouseMode::DepthSlice);
-            Click(echo.center());
+            Click(SeenAs(cellOf(i), middle).center());
             EXPECT_FALSE(SeenAs(cellOf(i), plan.Geometry().Plan).isEmpty()) << i;
         }
         plan.EnterMouseMode(MouseMode::SectionLine); // on a flat section

@@ -109,7 +109,8 @@ CScanGrid PlaneGrid(double length, double width, double step) {
 
 CScanGrid PlaneOf(const CXYScanSettings& setup, double unit, int /*samples*/) {
     const double base = setup.BaseWidth * unit, diameter = setup.CurvatureDiameter * unit;
-    // On a shell the microphones' base spans a shorter arc, and the cells shrink with it.
+    constexpr double MicrophoneHeight = 80; // above a shell
+    // On that their base spans a shorter arc, and the cells shrink with it.
     const double length = !setup.IsCurvatureDiameterOn ? base
                           : diameter > 0
                               ? diameter * std::atan(base / 2 / (diameter / 2 + MicrophoneHeight))

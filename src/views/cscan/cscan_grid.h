@@ -96,6 +96,3 @@ struct CScanGate {
 /// 32,767 cells in any direction.
 std::optional<CScanGrid> MakeCScanGrid(const CXYEncoderSettings& setup, const CPulrec& channel,
                                        const CScanGate& gate, int samples);
-
-/// The microphones of a hand-held scanner stand so many millimetres above a shell.
-inline constexpr double MicrophoneHeight = 80;

@@ -17,8 +17,7 @@ std::optional<CurvedSection> CurvedSection::Of(const CScanData& data, const QRec
     curved.m_length = grid.LengthExtent;
     const double outer = curved.m_radius - curved.m_depthStart;
     const double inner = curved.m_radius - curved.m_depthEnd;
-    const double halfBase = setup.BaseWidth * data.UnitFactor() / 2;
-    const double half = std::asin(std::min(halfBase / (curved.m_radius + MicrophoneHeight), 1.0));
+    const double half = curved.m_length / curved.m_radius / 2; // the length lies on the surface
     const double chord = 2 * outer * std::sin(half), height = outer - inner * std::cos(half);
     if (!(outer > inner && chord > 0))
         return {};
