@@ -122,7 +122,7 @@ void ModalStack::KeepFocusOn(QWidget* owner) {
     if (!follows || !owner)
         return;
     QTimer::singleShot(HandedBack, owner, [owner] {
-        if (owner->isVisible() && !owner->isActiveWindow() && !IsBlocked(owner))
+        if (owner->isVisible() && !owner->isActiveWindow() && !HasModalDialog(owner))
             owner->activateWindow();
     });
 }

@@ -2,6 +2,7 @@
 #include "ui/buttons.h"
 #include "ui/message_box.h"
 #include "ui/modal.h"
+#include "ui/progress.h"
 #include "ui/screen.h"
 
 #include <QSignalSpy>
@@ -67,6 +68,25 @@ TEST(Modal, ADialogKeepsTheKeysWhenItsOwnerIsActivated) {
         question.ClickOk();
     });
     EXPECT_EQ(question.DoModal(), IDOK);
+}
+
+/// As when an older file is replaced: some desktops hand the focus on to another window then.
+TEST(Modal, AWindowThatGoesToWorkRightAfterItsDialogsKeepsTheKeys) {
+    OkWindow browser, scan;
+    browser.show();
+    scan.show();
+    OkWindow save(&scan), question(&save);
+    Meanwhile([&] {
+        Meanwhile([&] { question.ClickOk(); });
+        EXPECT_EQ(question.DoModal(), IDOK);
+        save.ClickOk();
+    });
+    EXPECT_EQ(save.DoModal(), IDOK);
+    CProgressDlg display(&scan, {});
+    display.ShowAfter(60'000);
+    browser.activateWindow();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&browser));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return scan.isActiveWindow(); }));
 }
 
 TEST(Modal, AWindowOutlivesItsDialogsWhichEndInOrder) {
