@@ -48,8 +48,7 @@ void CAScanEvaluator::CollectGates(const CPulrec& channel) {
     const bool bipolar =
         m_params.DisplayMode == DisplayMode::RF || m_params.DisplayMode == DisplayMode::Spectrum;
     const ReadoutKind readout = channel.GetReadoutKind();
-    const auto collect = [&](const GateRecord& record, bool lengthReadout, bool amplitudeReadout,
-                             Param gateSwitch, Param alarmSwitch, Param alarmLogic) {
+    const auto collect = [&](const GateRecord& record, bool lengthReadout, bool amplitudeReadout) {
         Gate gate;
         gate.Settings.On = record.On;
         gate.Settings.Start = record.Start;
@@ -58,8 +57,6 @@ void CAScanEvaluator::CollectGates(const CPulrec& channel) {
         gate.Settings.Bipolar = bipolar;
         if (lengthReadout || amplitudeReadout)
             gate.Selected = MeasuringPoint(channel.GetMeasMode(), amplitudeReadout);
-        gate.AlarmOn = channel.GetParamInt(alarmSwitch) & channel.GetParamInt(gateSwitch);
-        gate.AlarmWithoutEcho = channel.GetParamInt(alarmLogic) != 0;
         return gate;
     };
     using enum ReadoutKind;
@@ -68,11 +65,10 @@ void CAScanEvaluator::CollectGates(const CPulrec& channel) {
     };
     const bool between = isOneOf(TimeBetween, SurfaceDistanceBetween);
     m_gateA = collect(channel.GateA, isOneOf(TimeA, SurfaceDistanceA) || between,
-                      isOneOf(LevelA, HeightA) || isOneOf(LevelBetween, CurveLevelA),
-                      Param::aSwitch, Param::AlarmSwitchA, Param::AlarmLogicA);
-    m_gateB = collect(channel.GateB, isOneOf(TimeB, SurfaceDistanceB) || between,
-                      isOneOf(LevelB, HeightB) || readout == LevelBetween || readout == CurveLevelB,
-                      Param::bSwitch, Param::AlarmSwitchB, Param::AlarmLogicB);
+                      isOneOf(LevelA, HeightA) || isOneOf(LevelBetween, CurveLevelA));
+    m_gateB =
+        collect(channel.GateB, isOneOf(TimeB, SurfaceDistanceB) || between,
+                isOneOf(LevelB, HeightB) || readout == LevelBetween || readout == CurveLevelB);
     m_gateA.Settings.PeakZero = SilentOrdinate;
 }
 
@@ -177,7 +173,6 @@ CAScanGateResult CAScanEvaluator::Measure(const TraceRecord& traces, const CASca
     const EchoPointValues selected = At(result, gate.Selected);
     result.SelectedPos = selected.Pos;
     result.SelectedAmp = selected.Amp;
-    result.Alarm = result.Active && gate.AlarmOn && HasFlank(result) != gate.AlarmWithoutEcho;
     return result;
 }
 

@@ -49,8 +49,6 @@ private:
     struct Gate {
         GateSettings Settings;
         EchoPoint Selected = EchoPoint::None;
-        bool AlarmOn = false;
-        bool AlarmWithoutEcho = false;
     };
     void Form(const TraceRecord& traces, const CAScanProcParams& params, CAScan& scan) const;
     /// In an A-scan of any length, which does not get the samples.

@@ -14,7 +14,6 @@ struct CAScanGateResult {
     float PeakPos = -1, PeakAmp = 0;
     float FlankTime = -1, FirstPeakTime = -1, PeakTime = -1;
     float SelectedPos = -1, SelectedAmp = -1;
-    bool Alarm = false;
     bool Active = false;
 };
 
@@ -44,6 +43,6 @@ struct SampleTimes {
 };
 
 /// Finds where the trace reaches the threshold (flank), the first maximum after that (first peak)
-/// and the highest sample (peak). Leaves the alarm and the selected point to the caller.
+/// and the highest sample (peak). Leaves the selected point to the caller.
 CAScanGateResult EvaluateGate(std::span<const float> ordinates, const GateSettings& gate,
                               const SampleTimes& times = {});

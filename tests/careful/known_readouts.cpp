@@ -233,8 +233,7 @@ std::optional<Fault> KnownChannel::ComparePlace(const GateLook& look) const {
 std::optional<Fault> KnownChannel::CompareAlarm(const GateLook& look) const {
     const bool isOn = Choice(look.IsA ? Param::AlarmSwitchA : Param::AlarmSwitchB) != 0;
     const bool right = isOn && Choice(look.IsA ? Param::AlarmLogicA : Param::AlarmLogicB) == 0;
-    const CAScan& shown = m_channel->CurrentAScan();
-    const bool sounds = (look.IsA ? shown.GateA : shown.GateB).Alarm;
+    const bool sounds = m_channel->IsGateAlarmActive(look.IsA ? 0 : 1);
     return sounds == right ? std::nullopt
                            : std::optional(FalseReadout(look, "the alarm", sounds, right));
 }

@@ -480,9 +480,8 @@ TEST_F(Measurement, AlarmsFollowTheirLogic) {
         for (const bool echo : {false, true}) {
             Set({{AlarmSwitchA, 1}, {AlarmLogicA, float(withoutEcho)}, {AlarmSwitchB, 0}});
             ShowEchoes(channel, {{0.2, echo ? 0.5 : 0.05}, {0.8, 0.5}}, Gain0);
-            EXPECT_EQ(channel.CurrentAScan().GateA.Alarm, echo != withoutEcho);
             EXPECT_EQ(channel.IsGateAlarmActive(0), echo != withoutEcho);
-            EXPECT_FALSE(channel.CurrentAScan().GateB.Alarm);
+            EXPECT_FALSE(channel.IsGateAlarmActive(1));
         }
     }
 }
