@@ -87,11 +87,11 @@ void CRecordedDefectsScreen::FindDefects(std::optional<float> limit) {
 
 void CRecordedDefectsScreen::OpenDefectList(const FileOpened& opened) {
     const QString path = Setup().Path;
-    const FileState file(path);
-    KeepWork(file, {});
+    const auto file = std::make_shared<FileState>(path, FileState::Content::ReadLater);
+    KeepWork(*file, {});
     m_work.Start(
         this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
-        [path, kind = ListKind()](JobContext& job) { return LoadDefectList(path, kind, job); },
+        [file, kind = ListKind()](JobContext& job) { return LoadDefectList(*file, kind, job); },
         [this, path, file, opened](std::future<DefectList>& outcome) {
             DefectList list = outcome.get();
             if (!list.Scan)
@@ -99,7 +99,7 @@ void CRecordedDefectsScreen::OpenDefectList(const FileOpened& opened) {
             RememberPath(path);
             opened(ResultCode::Ok);
             KeepWork({}, {}); // from here on it is the dialog's
-            MakeDefectsDialog().ShowList(std::move(list), file);
+            MakeDefectsDialog().ShowList(std::move(list), *file);
         });
 }
 

@@ -106,7 +106,8 @@ protected:
             this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
             [file, open = std::move(open)](JobContext& context) mutable {
                 auto opened = open(context);
-                file->ReadContent();
+                if (opened.Data)
+                    file->ReadContent();
                 return opened;
             },
             [=, this](auto& outcome) {

@@ -47,6 +47,13 @@ DefectList LoadDefectList(const QString& path, const DefectListKind& kind, JobCo
                         [&](FileReader& file) { return ReadDefectList(file, kind, context); });
 }
 
+DefectList LoadDefectList(FileState& file, const DefectListKind& kind, JobContext& context) {
+    DefectList list = LoadDefectList(file.Path(), kind, context);
+    if (list.Scan)
+        file.ReadContent();
+    return list;
+}
+
 ScanSaved SaveDefectList(const QString& path, const DefectListKind& kind, const LineScanData& scan,
                          JobContext& context) {
     return SaveScanFile(path, context, [&](FileWriter& file) {

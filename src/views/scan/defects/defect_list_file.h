@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/jobs.h"
+#include "platform/file_state.h"
 #include "views/scan/defects/defect_columns.h"
 #include "views/scan/line_scan_data.h"
 #include "views/scan/scan_saved.h"
@@ -27,6 +28,8 @@ struct DefectListKind {
 };
 
 DefectList LoadDefectList(const QString& path, const DefectListKind& kind, JobContext& context);
+/// And the file's content, for a state that was made without.
+DefectList LoadDefectList(FileState& file, const DefectListKind& kind, JobContext& context);
 
 /// Nobody may change the scan meanwhile.
 ScanSaved SaveDefectList(const QString& path, const DefectListKind& kind, const LineScanData& scan,

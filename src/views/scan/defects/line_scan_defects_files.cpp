@@ -35,19 +35,20 @@ void CDLG_LineScanDefects::AskAndLoad() {
 }
 
 void CDLG_LineScanDefects::Load(const QString& path) {
+    const auto file = std::make_shared<FileState>(path, FileState::Content::ReadLater);
     m_work.Start(
         this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
-        [path, kind = m_setup.Kind](JobContext& job) { return LoadDefectList(path, kind, job); },
-        [this, path, file = FileState(path)](std::future<DefectList>& outcome) {
+        [file, kind = m_setup.Kind](JobContext& job) { return LoadDefectList(*file, kind, job); },
+        [this, path, file](std::future<DefectList>& outcome) {
             const auto list = std::make_shared<DefectList>(outcome.get());
             if (!list->Scan)
                 return TellFailure(this, LangText(Text::FileNotOpened), path, list->Code);
             const bool asks = HasUnsavedWork(this);
             BeforeLoss(this, [=, this] {
-                if (asks && file.HasChanged()) // the operator has just saved there
+                if (asks && file->HasChanged()) // the operator has just saved there
                     Load(path);
                 else
-                    ShowList(std::move(*list), file);
+                    ShowList(std::move(*list), *file);
             });
         });
 }
