@@ -1,8 +1,10 @@
 // What is measured on the samples, against what the virtual weld is like.
 
 #include "devtools/samples/tofd_samples.h"
+#include "foundation/persistence.h"
 #include "model/preferences.h"
 #include "views/tofd/tofd_file.h"
+#include "views/tofd/tofd_layout.h"
 
 #include <QTemporaryDir>
 
@@ -33,6 +35,19 @@ protected:
         const QString path = m_folder.filePath("again.ltfd");
         ASSERT_EQ(PrepareSave(*m_scan, path)(context).Code, ResultCode::Ok);
         Open(path);
+    }
+
+    /// The probe delay of the saved file for programs that know nothing of a column of the zero
+    /// line.
+    float DelayForOthers() const {
+        FileReader file(FileReader::LoadBytes(m_folder.filePath("again.ltfd")));
+        const ObjectSizeFrame frame(file);
+        int16_t version = 0;
+        CPulrec settings;
+        settings.Recorded = true;
+        EXPECT_EQ(ReadVersionHeader(file, TofdLayout::ClassName, version), HeaderResult::Ok);
+        EXPECT_EQ(settings.ReadRecord(file, {}), ResultCode::Ok);
+        return settings.GetParamFloat(Param::ProbeDelay);
     }
 
     int ColumnAt(double mm) const { return m_scan->PositionToIndex(float(mm / m_unit)); }
@@ -378,6 +393,9 @@ TEST_F(TofdWeld, AMarkedZeroLineStaysOnTheLateralWaveWhenThatIsStraightened) {
         ASSERT_TRUE(m_scan->StraightenColumns(window));
         ASSERT_EQ(m_scan->MarkZeroLine(20, LateralWaveAt(20)), TofdData::ZeroLine::Marked);
         expectDepth(ColumnAt(130), 12, "marked again");
+        SaveAndOpen();
+        expectDepth(ColumnAt(130), 12, "opened again");
+        EXPECT_EQ(DelayForOthers(), m_scan->Geometry().ProbeDelay);
         m_scan->EndStraightening();
         expectDepth(20, 0, "marked again, as recorded");
     }

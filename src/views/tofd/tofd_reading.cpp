@@ -303,8 +303,13 @@ void ReadViewState(FileReader& file, int version, TofdData& data, CPulrec& recor
         const auto first = file.Read<double>();
         done.ExactEnds.emplace_back(first, file.Read<double>());
     }
-    if (file.BytesLeft() >= int64_t(sizeof(int32_t)))
-        data.View.ZeroLineColumn = file.Read<int32_t>();
+    if (file.BytesLeft() < int64_t(sizeof(int32_t) + sizeof(float)))
+        return;
+    CPulrec& settings = data.BaseSettings();
+    data.View.ZeroLineColumn = file.Read<int32_t>();
+    settings.At(Param::ProbeDelay).ForceValue(file.Read<float>());
+    settings.UpdateGates(CPulrec::AllGates);
+    settings.RebuildDacTable();
 }
 
 TofdOpened ReadTofd(FileReader& file, JobContext& context, const TofdDisplay& display) {

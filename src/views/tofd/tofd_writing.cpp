@@ -151,8 +151,19 @@ void WriteViewState(FileWriter& file, const TofdData& data) {
     for (size_t i = 0; i < count; ++i)
         for (const double end : {data.Measurements[i].Sample1, data.Measurements[i].Sample2})
             file.Write(end);
-    if (data.View.CalibrationPicked)
+    if (data.View.CalibrationPicked) {
         file.Write(int32_t(data.View.ZeroLineColumn));
+        file.Write(data.BaseSettings().GetParamFloat(Param::ProbeDelay));
+    }
+}
+
+/// Other programs don't know of that column: they get the delay of the picture as it is shown.
+std::vector<CPulrecParam> ParamsForOthers(const TofdData& data) {
+    if (!data.View.CalibrationPicked)
+        return data.SettingsAtStart;
+    CPulrecParam delay = data.BaseSettings().At(Param::ProbeDelay);
+    delay.ForceValue(data.Geometry().ProbeDelay);
+    return {delay};
 }
 
 /// A file that is written up to its lines, and copies of all that follows them.
@@ -160,8 +171,8 @@ class UnfinishedTofd {
 public:
     explicit UnfinishedTofd(const TofdData& data) : m_lines(data), m_pictures(data.Pictures) {
         WriteVersionHeader(m_file, TofdLayout::ClassName, TofdLayout::Version);
-        data.BaseSettings().WriteRecord(
-            m_file, {.CameraFrames = &data.Frames, .Params = data.SettingsAtStart});
+        const std::vector<CPulrecParam> params = ParamsForOthers(data);
+        data.BaseSettings().WriteRecord(m_file, {.CameraFrames = &data.Frames, .Params = params});
         WriteSetup(m_file, data);
 
         WriteViewState(m_afterLines, data);
