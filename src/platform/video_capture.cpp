@@ -51,7 +51,9 @@ bool VideoCapture::Open(const QString& device, QSize size) {
     if (m_file < 0 || v4l2_ioctl(m_file, VIDIOC_S_FMT, &format) != 0)
         return false;
     m_taken = {int(pixels.width), int(pixels.height)};
-    return pixels.pixelformat == V4L2_PIX_FMT_YUV420 && pixels.bytesperline == pixels.width;
+    const bool isEven = m_taken.width() % 2 == 0 && m_taken.height() % 2 == 0;
+    return pixels.pixelformat == V4L2_PIX_FMT_YUV420 && pixels.bytesperline == pixels.width &&
+           isEven;
 }
 
 /// The whole picture, between black bars if it has another shape. It comes in three planes, of
