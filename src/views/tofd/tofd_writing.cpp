@@ -159,11 +159,11 @@ void WriteViewState(FileWriter& file, const TofdData& data) {
 
 /// Other programs don't know of that column: they get the delay of the picture as it is shown.
 std::vector<CPulrecParam> ParamsForOthers(const TofdData& data) {
-    if (!data.View.CalibrationPicked)
-        return data.SettingsAtStart;
-    CPulrecParam delay = data.BaseSettings().At(Param::ProbeDelay);
-    delay.ForceValue(data.Geometry().ProbeDelay);
-    return {delay};
+    std::vector<CPulrecParam> params = data.SettingsAtStart;
+    if (data.View.CalibrationPicked)
+        params.emplace_back(data.BaseSettings().At(Param::ProbeDelay))
+            .ForceValue(data.Geometry().ProbeDelay);
+    return params;
 }
 
 /// A file that is written up to its lines, and copies of all that follows them.
