@@ -166,20 +166,19 @@ CChannelAScans CDataPacketParser::ReadChannel(FileReader& payload) {
     if (payload.Read<int32_t>() == 0)
         return channel;
     payload.Read(channel.interfaceEcho);
-    payload.Read(channel.extra);
-    payload.Read(channel.sampleCount);
-    m_samples.Read(payload, channel.sampleCount);
-    channel.hasIntegerArrays = payload.Read<int32_t>() != 0;
-    if (channel.hasIntegerArrays)
-        m_times.Read(payload, channel.sampleCount);
+    payload.Read<int16_t>(); // nobody needs it
+    const auto sampleCount = payload.Read<uint16_t>();
+    m_samples.Read(payload, sampleCount);
+    const bool hasTimes = payload.Read<int32_t>() != 0;
+    if (hasTimes)
+        m_times.Read(payload, sampleCount);
     payload.Read(channel.statusBits);
     SaysEchoFound |= channel.HasInterfaceEcho();
     if (!SaysEchoFound && channel.interfaceEcho > 0)
         channel.statusBits |= 1;
-    channel.present = channel.sampleCount > 0;
-    if (!channel.present)
+    if (sampleCount == 0)
         return channel;
-    channel.scans.push_back(MakeAScan(channel.sampleCount, channel.hasIntegerArrays));
+    channel.scans.push_back(MakeAScan(sampleCount, hasTimes));
     if (channel.HasInterfaceEcho()) // this hardware counts from its peak
         channel.scans.back()->Surface.emplace();
     return channel;
@@ -266,9 +265,6 @@ PacketResult CDataPacketParser::ReadLayout(CLinkDataRecord& record, FileReader& 
             return PacketResult::Mismatch;
         if (sampleCount == 0) // as if it had not been sent
             continue;
-        record.channels[i].present = layout.RecordCount > 0;
-        record.channels[i].sampleCount = sampleCount;
-        record.channels[i].hasIntegerArrays = hasTimes;
         layout.Channels.push_back({i, sampleCount, logic != TraceLogic::Off, hasTimes});
     }
     const auto size = [&](bool several) { return layout.Size(record.flags, several); };

@@ -14,12 +14,8 @@ class FileReader;
 
 /// What one channel sent in a data message.
 struct CChannelAScans {
-    bool present = false; ///< without it there are no A-scans
-    bool hasIntegerArrays = false;
     int32_t statusBits = 0;                ///< bit 0: interface echo found
     float interfaceEcho = 0;               ///< microseconds
-    uint16_t sampleCount = 0;              ///< of each A-scan
-    int16_t extra = 0;                     ///< first generation only, kept as received
     std::vector<ObjectPool::Handle> scans; ///< one for each acquisition record
 
     bool HasInterfaceEcho() const { return statusBits & 1; }

@@ -52,12 +52,10 @@ Packer FirstGenerationMessage() {
 TEST_F(DataRecordTest, ReadsTheOlderFormat) {
     ASSERT_EQ(Parse(FirstGenerationMessage()), PacketResult::Complete);
     ASSERT_THAT(m_record.channels, SizeIs(2));
-    EXPECT_FALSE(m_record.channels[0].present);
     EXPECT_THAT(m_record.channels[0].scans, IsEmpty());
     const CChannelAScans& channel = m_record.channels[1];
-    EXPECT_TRUE(channel.present && channel.HasInterfaceEcho());
+    EXPECT_TRUE(channel.HasInterfaceEcho());
     EXPECT_EQ(channel.interfaceEcho, 6.5f);
-    EXPECT_EQ(channel.extra, -7);
     ASSERT_THAT(channel.scans, SizeIs(1));
     EXPECT_THAT(channel.scans[0]->GetSamples(), ElementsAre(1, 2, 3));
     EXPECT_THAT(channel.scans[0]->GetSamples2(), ElementsAre(4, 5, 6));
@@ -108,10 +106,9 @@ TEST_F(DataRecordTest, ACutMessageOfTheOlderFormatGivesWhatIsWhole) {
         cut.Bytes = whole.Bytes.left(length);
         ASSERT_EQ(Parse(cut), PacketResult::Cut) << length;
         const bool hasAScan = length >= 64;
-        ASSERT_EQ(m_record.channels.size() == 2 && m_record.channels[1].present, hasAScan)
-            << length;
-        for (const CChannelAScans& channel : m_record.channels)
-            ASSERT_EQ(channel.scans.size(), channel.present ? 1u : 0u);
+        ASSERT_TRUE(!hasAScan || m_record.channels.size() == 2) << length;
+        for (size_t i = 0; i < m_record.channels.size(); ++i)
+            ASSERT_EQ(m_record.channels[i].scans.size(), hasAScan && i == 1) << length;
     }
     EXPECT_EQ(Parse(Packer()), PacketResult::Empty);
     EXPECT_EQ(Parse(Packer() << uint16_t(1) << uint16_t(0xFFFF)), PacketResult::Cut);
@@ -141,7 +138,7 @@ QByteArray BatchMessage(int count, int announced, bool severalEncoders = false) 
 TEST_F(DataRecordTest, ReadsABatchOfTheNewerFormat) {
     ASSERT_EQ(ParseV2(BatchMessage(3, 3)), PacketResult::Complete);
     ASSERT_THAT(m_record.channels, SizeIs(3));
-    EXPECT_FALSE(m_record.channels[1].present);
+    EXPECT_THAT(m_record.channels[1].scans, IsEmpty());
     const auto& both = m_record.channels[0].scans;
     const auto& one = m_record.channels[2].scans;
     ASSERT_THAT(both, SizeIs(3));
@@ -191,7 +188,6 @@ TEST_F(DataRecordTest, AChannelWithoutSamplesTakesNothingFromTheOthers) {
     message << int16_t(0) << uint16_t(0) << uint8_t(1) << int16_t(3) << uint16_t(2) << uint8_t(0);
     message << Samples{4, 5} << int32_t(100) << Samples{6, 7} << int32_t(101) << uint8_t(1);
     ASSERT_EQ(ParseV2(message.Bytes), PacketResult::Complete);
-    EXPECT_FALSE(m_record.channels[0].present);
     EXPECT_THAT(m_record.channels[0].scans, IsEmpty());
     ASSERT_THAT(m_record.channels[2].scans, SizeIs(2));
     EXPECT_THAT(m_record.channels[2].scans[1]->GetSamples(), ElementsAre(6, 7));

@@ -188,7 +188,7 @@ TEST_F(Simulator, EachProbeSeesThePlateAtItsOffset) {
                                        });
         };
         EXPECT_TRUE(Delivers([&](const CLinkDataRecord& record) {
-            return record.channels[0].present && record.channels[1].present &&
+            return !record.channels[0].scans.empty() && !record.channels[1].scans.empty() &&
                    !hasEchoes(record.channels[0]) && hasEchoes(record.channels[1]);
         })) << generation;
     }
@@ -281,11 +281,13 @@ TEST_F(Simulator, ChannelsKeepTheirOwnState) {
     EXPECT_FALSE(instrument.Simulator.Channel(2).PRFLocked);
 
     const ActiveScreenScope both(this, {1, 2}); // which is told all anew after a silence
-    EXPECT_TRUE(Delivers([](const CLinkDataRecord& record) { return record.channels[1].present; }));
+    EXPECT_TRUE(
+        Delivers([](const CLinkDataRecord& record) { return !record.channels[1].scans.empty(); }));
     InstrumentLink().SendCalibrationKind(CalibrationKind::End);
     const ActiveScreenScope alone(this, {2});
     SendChannel(2);
-    EXPECT_TRUE(Delivers([](const CLinkDataRecord& record) { return record.channels[1].present; }));
+    EXPECT_TRUE(
+        Delivers([](const CLinkDataRecord& record) { return !record.channels[1].scans.empty(); }));
 }
 
 } // namespace

@@ -116,8 +116,6 @@ TEST_P(LivePulser, HoldsNoPeaksOfAnotherWindow) {
         CLinkDataRecord record;
         record.toldAgain = toldAgain;
         record.channels.resize(1);
-        record.channels[0].present = true;
-        record.channels[0].sampleCount = Samples;
         record.channels[0].scans.push_back(pool.Take());
         record.channels[0].scans[0]->Resize(Samples);
         record.channels[0].scans[0]->SetData(trace, trace);

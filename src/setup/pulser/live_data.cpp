@@ -48,7 +48,7 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     if (std::ssize(record.channels) < m_channel.ChannelNumber)
         return false;
     const CChannelAScans& item = record.channels[size_t(m_channel.ChannelNumber - 1)];
-    if (!item.present || item.scans.empty())
+    if (item.scans.empty())
         return false;
     if (record.toldAgain && !m_settled) // else it has long obeyed, and held peaks are of now
         m_settings.clear();
