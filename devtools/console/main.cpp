@@ -98,7 +98,7 @@ intptr_t Console::OnMessage(const Message& message) {
     channel.EvaluateGates(scan);
     m_measured = {channel.FormatReadout(scan, ReadoutKind::SoundPathA).value_or(Readout()),
                   channel.FormatReadout(scan, ReadoutKind::HeightA).value_or(Readout()),
-                  EncoderList().GetAxisPosition(0)};
+                  EncoderList().GetAxis(0)->Position()};
     if (CurrentInstrument().HardwareGeneration < 2)
         m_measured.Position = record.positions.back();
     ++m_records;
@@ -167,7 +167,6 @@ void Console::Connect(const QString& address) {
     if (!EncoderList().GetEncoders().empty()) {
         const QString encoder = EncoderList().GetEncoders()[0].name;
         EncoderList().AssignToAxis(encoder, 1);
-        EncoderList().SetAxisFlags(1);
         link.SendEncoderSelect(encoder);
     }
     link.SetDataStreaming(true);

@@ -30,17 +30,15 @@ bool CEncoderInfo::UpdateCounter(uint32_t raw) {
     const auto counter = int32_t(raw % CounterRange);
     if (awaitsZero) {
         ticks = counter < CounterRange / 2 ? counter : counter - CounterRange;
-        lastRawCounter = counter;
         awaitsZero = std::abs(ticks) > LargestStep / 2; // from nearer it is an ordinary step
         return true;
     }
-    int32_t delta = counter - lastRawCounter;
+    int32_t delta = counter - int32_t(uint32_t(ticks) % CounterRange);
     if (delta > LargestStep)
         delta -= CounterRange;
     else if (delta < -LargestStep)
         delta += CounterRange;
     ticks = int32_t(uint32_t(ticks) + uint32_t(delta)); // may wrap around after a very long way
-    lastRawCounter = counter;
     return true;
 }
 
@@ -60,16 +58,6 @@ CEncoderInfo* CEncoderList::GetAxis(int slot) {
 
 const CEncoderInfo* CEncoderList::GetAxis(int slot) const {
     return slot >= 0 && slot < AxisCount ? &m_axes[size_t(slot)] : nullptr;
-}
-
-int32_t CEncoderList::GetAxisTicks(int slot) const {
-    const CEncoderInfo* axis = GetAxis(slot);
-    return axis ? axis->TicksFromZero() : 0;
-}
-
-float CEncoderList::GetAxisPosition(int slot) const {
-    const CEncoderInfo* axis = GetAxis(slot);
-    return axis ? axis->Position() : 0;
 }
 
 void CEncoderList::Add(const QString& name, float scale) {
@@ -108,12 +96,6 @@ bool CEncoderList::AssignToAxis(const QString& name, int axisMask) {
     CEncoderInfo& axis = m_axes[size_t(std::countr_zero(unsigned(axisMask)))];
     axis = name.isEmpty() ? CEncoderInfo() : *encoder;
     return true;
-}
-
-void CEncoderList::SetAxisFlags(int mask) {
-    for (size_t i = 0; i < m_axes.size(); ++i)
-        if (!m_axes[i].name.isEmpty())
-            m_axes[i].active = mask >> i & 1;
 }
 
 void CEncoderList::ExpectZero(int axisMask) {

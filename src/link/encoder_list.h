@@ -14,8 +14,6 @@ struct CEncoderInfo {
     float scale = 0; ///< millimetres per tick
     int32_t ticks = 0;
     int32_t zeroTicks = 0;
-    int32_t lastRawCounter = 0;
-    bool active = false;
     bool awaitsZero = false; ///< the instrument was asked to count from here on
 
     /// Follows the instrument's 24-bit counter, which wraps. False for an unassigned slot.
@@ -53,8 +51,6 @@ public:
     /// Null for a slot that does not exist.
     CEncoderInfo* GetAxis(int slot);
     const CEncoderInfo* GetAxis(int slot) const;
-    int32_t GetAxisTicks(int slot) const;
-    float GetAxisPosition(int slot) const;
 
     void Add(const QString& name, float scale);
     bool Remove(const QString& name);
@@ -63,8 +59,6 @@ public:
     QString MakeUniqueName(const QString& name) const;
     /// Axis mask 1, 2, 4 or 8. An empty name clears the slot.
     bool AssignToAxis(const QString& name, int axisMask);
-    /// Bit i activates slot i; unassigned slots stay as they are.
-    void SetAxisFlags(int mask);
     /// The instrument zeroes its counters soon. That is no step of a wheel, however far it was.
     void ExpectZero(int axisMask);
 

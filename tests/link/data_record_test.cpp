@@ -64,7 +64,7 @@ TEST_F(DataRecordTest, ReadsTheOlderFormat) {
     EXPECT_EQ(m_record.encoderConnected, 1);
     EXPECT_THAT(m_record.positions, ElementsAre(12.5f));
     EXPECT_THAT(m_record.ticks, ElementsAre(25));
-    EXPECT_EQ(m_encoders.GetAxisTicks(0), 25);
+    EXPECT_EQ(m_encoders.GetAxis(0)->TicksFromZero(), 25);
     EXPECT_EQ(m_record.airborneCode, -1);
     EXPECT_THAT(m_record.travelTimes, ElementsAre(100, 200, 0, 0));
     EXPECT_EQ(m_record.motorStatus, 4);
@@ -205,7 +205,7 @@ TEST_F(DataRecordTest, RefusesWhatWasOnItsWayWhenTheEncoderModeChanged) {
             older << Times(6);
         older << int32_t(3) << Times(4);
         EXPECT_EQ(Parse(older), PacketResult::Mismatch);
-        EXPECT_EQ(m_encoders.GetAxisTicks(0), 0);
+        EXPECT_EQ(m_encoders.GetAxis(0)->TicksFromZero(), 0);
         m_parser.MultiEncoder = several;
         EXPECT_EQ(Parse(older), PacketResult::Complete);
         m_encoders.AssignToAxis("Wheel", 1);

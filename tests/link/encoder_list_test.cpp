@@ -27,10 +27,9 @@ TEST(EncoderCounter, FollowsTheCounterThroughItsWrap) {
     for (const Case& c :
          {Case{16'777'200, 16, 32}, Case{16, 16'777'200, -32}, Case{0, 4'194'304, 4'194'304},
           Case{0, 4'194'305, -12'582'911}, Case{4'194'304, 0, -4'194'304}, Case{7, 7, 0}}) {
-        CEncoderInfo axis{.name = "X"};
-        axis.lastRawCounter = int32_t(c.From);
+        CEncoderInfo axis{.name = "X", .ticks = int32_t(c.From)};
         EXPECT_TRUE(axis.UpdateCounter(c.To));
-        EXPECT_EQ(axis.ticks, c.Ticks) << c.From << " to " << c.To;
+        EXPECT_EQ(axis.ticks - int32_t(c.From), c.Ticks) << c.From << " to " << c.To;
     }
     CEncoderInfo unassigned;
     EXPECT_FALSE(unassigned.UpdateCounter(5));
@@ -79,11 +78,11 @@ TEST(EncoderList, AnAxisCountsWithACopyUntilItIsCleared) {
     list.Remove("Wheel");
     list.GetAxis(1)->UpdateCounter(100);
     list.GetAxis(1)->zeroTicks = 60;
-    EXPECT_EQ(list.GetAxisTicks(1), 40);
-    EXPECT_EQ(list.GetAxisPosition(1), 10.0f);
-    EXPECT_EQ(list.GetAxisPosition(4), 0.0f);
+    EXPECT_EQ(list.GetAxis(1)->TicksFromZero(), 40);
+    EXPECT_EQ(list.GetAxis(1)->Position(), 10.0f);
+    EXPECT_EQ(list.GetAxis(4), nullptr);
     EXPECT_TRUE(list.AssignToAxis({}, 2));
-    EXPECT_EQ(list.GetAxisPosition(1), 0.0f);
+    EXPECT_EQ(list.GetAxis(1)->Position(), 0.0f);
 }
 
 Packer FullList(int32_t count, int32_t recordLength, const QString& name, int32_t nameLength) {

@@ -273,7 +273,6 @@ bool CDLG_MotorXyScanningStrategy::ApplyEncoders() {
     }
     if (!m_settings.SingleEncoder)
         return ApplyDualEncoders();
-    EncoderList().SetAxisFlags(1);
     EncoderList().AssignToAxis(List(SingleList).currentText(), 1);
     return true;
 }
@@ -300,7 +299,6 @@ bool CDLG_MotorXyScanningStrategy::ApplyDualEncoders() {
     if (y < x) // they go out in the order of their inputs
         names.swapItemsAt(0, 1);
     m_inputMask = 1 << x | 1 << y;
-    EncoderList().SetAxisFlags(m_inputMask);
     InstrumentLink().SendEncoderCommand(MakeEncoderSelectAxesPayload(m_inputMask, names));
     InstrumentLink().SendEncoderAxisMask(m_inputMask);
     return true;

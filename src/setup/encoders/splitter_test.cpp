@@ -110,7 +110,6 @@ void CDLG_EncoderSplitterTest::OnSendData() {
         names << Control<QComboBox>(Encoder + input).currentText();
         EncoderList().AssignToAxis(names.back(), 1 << input);
     }
-    EncoderList().SetAxisFlags(mask);
     InstrumentLink().SendEncoderCommand(MakeEncoderSelectAxesPayload(mask, names));
 }
 
@@ -134,7 +133,6 @@ void CDLG_EncoderSplitterTest::OnEncoderList() {
         CEncoderInfo& axis = *EncoderList().GetAxis(input);
         axis.zeroTicks = axis.ticks;
     }
-    EncoderList().SetAxisFlags(0);
 }
 
 void CDLG_EncoderSplitterTest::ShowRecord(const CLinkDataRecord& record) {
