@@ -39,7 +39,6 @@ void LineAcquisition::Open(LiveTime now, std::optional<double> storedRate) {
     BeginMeasurement(now);
     if (!storedRate)
         return;
-    m_measurement.Abandon();
     m_state = State::Idle;
     m_rate = *storedRate;
     ExpectData(now);
@@ -79,7 +78,7 @@ LinePlace LineAcquisition::WhileMeasuring(LiveTime now, const LineRecord& record
     m_deadline = std::max(*m_deadline, m_measurement.Deadline());
     if (!counted)
         return {};
-    if (m_measurement.GetPhase() == RateMeasurement::Phase::Confirming) {
+    if (m_measurement.IsDone()) {
         m_rate = m_measurement.AScansPerSecond();
         SendMeasuredRate(true);
     }
@@ -89,16 +88,15 @@ LinePlace LineAcquisition::WhileMeasuring(LiveTime now, const LineRecord& record
 }
 
 void LineAcquisition::OnRateAcknowledged(LiveTime now) {
-    if (m_measurement.GetPhase() == RateMeasurement::Phase::Confirming)
+    if (m_state == State::Measuring && m_measurement.IsDone())
         EndMeasurement(now);
 }
 
 void LineAcquisition::EndMeasurement(LiveTime now) {
     m_state = State::Idle;
     ExpectData(now);
-    if (m_measurement.OnAcknowledged())
+    if (m_measurement.IsDone())
         m_listener.OnRateMeasured(m_rate);
-    m_measurement.Abandon();
 }
 
 // --- The scan
@@ -236,8 +234,7 @@ void LineAcquisition::OnTick(LiveTime now) {
     if (!m_deadline || now < *m_deadline)
         return;
     m_deadline.reset();
-    const bool measured = m_measurement.GetPhase() == RateMeasurement::Phase::Confirming;
-    if (m_state == State::Measuring && (measured || m_rules.ScansWithoutRate)) {
+    if (m_state == State::Measuring && (m_measurement.IsDone() || m_rules.ScansWithoutRate)) {
         EndMeasurement(now);
     } else if (m_state == State::Measuring) {
         OnConnectionLost();
@@ -251,7 +248,6 @@ void LineAcquisition::OnTick(LiveTime now) {
 
 void LineAcquisition::OnConnectionLost() {
     End();
-    m_measurement.Abandon();
     m_deadline.reset();
     m_state = State::Lost;
 }

@@ -133,7 +133,10 @@ public:
     }
     /// The records say so; nothing is known before the first.
     bool LacksEncoder() const { return !m_hasEncoder.value_or(true); }
-    const RateMeasurement& Measurement() const { return m_measurement; }
+    /// From 0 to 1 while the rate is being counted.
+    std::optional<double> Waiting() const {
+        return m_state == State::Measuring ? m_measurement.Progress() : std::nullopt;
+    }
     /// Seconds until a scan by time begins.
     std::optional<float> Countdown() const;
     /// Of the scan that runs, or ran last; by time never beyond its length.

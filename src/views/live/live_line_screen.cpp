@@ -182,7 +182,7 @@ void CLiveLineScreen::FollowPlace(const LinePlace& place, int frame, int frames)
 
 /// After whatever the acquisition was told.
 void CLiveLineScreen::FollowState() {
-    if (const std::optional<double> part = m_acquisition.Measurement().Progress(); !part)
+    if (const std::optional<double> part = m_acquisition.Waiting(); !part)
         m_progress.reset();
     else if (!m_progress)
         m_progress = BeginProgressByKind(this, 0, CProgressDlg::Steps, ProgressKind::PleaseWait);

@@ -27,7 +27,7 @@ bool RateMeasurement::OnRecord(LiveTime now, int ascans, bool heard) {
         m_elapsed += passed;
         m_deadline = std::max(m_deadline, now + m_plan.Counting - m_elapsed + m_plan.Settling);
         if (m_elapsed >= m_plan.Counting) {
-            m_phase = Phase::Confirming;
+            m_phase = Phase::Done;
             m_deadline = std::max(m_deadline, now + m_plan.AnswerPatience);
         }
         return true;
@@ -35,15 +35,8 @@ bool RateMeasurement::OnRecord(LiveTime now, int ascans, bool heard) {
     return false;
 }
 
-bool RateMeasurement::OnAcknowledged() {
-    if (m_phase != Phase::Confirming)
-        return false;
-    m_phase = Phase::Off;
-    return true;
-}
-
 std::optional<double> RateMeasurement::Progress() const {
-    if (m_phase != Phase::Counting && m_phase != Phase::Confirming)
+    if (m_phase < Phase::Counting)
         return {};
     return std::min(double(m_elapsed.count()) / double(m_plan.Counting.count()), 1.0);
 }

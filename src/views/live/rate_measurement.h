@@ -24,25 +24,15 @@ struct RatePlan {
 /// from it. Sending that rate is its owner's business. A silence is no part of the count.
 class RateMeasurement {
 public:
-    enum class Phase {
-        Off,
-        Waiting, ///< for the first record
-        Settling,
-        Counting,
-        Confirming, ///< the rate is known, and is to be sent
-    };
-
     explicit RateMeasurement(const RatePlan& plan = {}) : m_plan(plan) {}
 
     void Begin(LiveTime now);
     /// True when its A-scans are counted: they have to take the road that those of a scan take.
     /// `heard`: HearsInstrument.
     bool OnRecord(LiveTime now, int ascans, bool heard);
-    /// True when it was waited for, and the measurement is over.
-    bool OnAcknowledged();
-    void Abandon() { m_phase = Phase::Off; }
 
-    Phase GetPhase() const { return m_phase; }
+    /// The rate is known, and is to be sent.
+    bool IsDone() const { return m_phase == Phase::Done; }
     /// When the instrument has to be given up.
     LiveTime Deadline() const { return m_deadline; }
     /// From 0 to 1 once it counts.
@@ -51,8 +41,10 @@ public:
     long long AScans() const { return m_count; }
 
 private:
+    enum class Phase { Waiting, Settling, Counting, Done }; ///< at first for a record
+
     RatePlan m_plan;
-    Phase m_phase = Phase::Off;
+    Phase m_phase = Phase::Waiting;
     LiveTime m_since{}, m_elapsed{}, m_deadline{};
     long long m_count = 0;
 };

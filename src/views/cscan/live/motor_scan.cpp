@@ -51,7 +51,6 @@ void MotorScanControl::Open(LiveTime now) {
 
 void MotorScanControl::Close() {
     ResetToStopped();
-    m_measurement.Abandon();
     m_state = State::Stopped;
     m_link = Link::Unknown;
 }
@@ -170,7 +169,7 @@ void MotorScanControl::ComeToRest() {
 // --- The instrument
 
 bool MotorScanControl::OnRecord(LiveTime now, const MotorRecord& record) {
-    if (m_state == State::Measuring || m_state == State::Unanswered)
+    if (IsMeasuring())
         return WhileMeasuring(now, record) && record.Motor && !record.Cut;
     if (record.Cut)
         return false;
@@ -205,13 +204,13 @@ bool MotorScanControl::RollsOn(LiveTime now, int ascans, bool moved) {
 }
 
 bool MotorScanControl::WhileMeasuring(LiveTime now, const MotorRecord& record) {
-    if (m_measurement.GetPhase() == RateMeasurement::Phase::Confirming)
+    if (m_measurement.IsDone())
         return false;
     if (std::exchange(m_state, State::Measuring) == State::Unanswered)
         m_measurement.Begin(now); // the silence is no part of the rate
     if (!m_measurement.OnRecord(now, record.AScans, record.Heard))
         return false;
-    if (m_measurement.GetPhase() == RateMeasurement::Phase::Confirming) {
+    if (m_measurement.IsDone()) {
         const double part = m_plan.NewerHardware                     ? 1
                             : m_plan.Counting == MotorEncoders::None ? 0.85
                                                                      : 0.6;
@@ -222,7 +221,7 @@ bool MotorScanControl::WhileMeasuring(LiveTime now, const MotorRecord& record) {
 }
 
 void MotorScanControl::OnInstrumentConfirm() {
-    if (!m_measurement.OnAcknowledged())
+    if (!IsMeasuring() || !m_measurement.IsDone())
         return;
     m_state = State::Idle;
     m_listener.ClearScan();

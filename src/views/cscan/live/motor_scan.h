@@ -158,6 +158,7 @@ private:
     void ResetToStopped();
     void ComeToRest();
     void ResetProgress();
+    bool IsMeasuring() const { return m_state <= State::Unanswered; }
     bool WhileMeasuring(LiveTime now, const MotorRecord& record);
     bool RollsOn(LiveTime now, int ascans, bool moved);
     void WatchLink(const MotorRecord& record);
