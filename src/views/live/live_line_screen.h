@@ -17,7 +17,6 @@
 #include "views/scan/scan_saved.h"
 
 #include <QCheckBox>
-#include <QElapsedTimer>
 
 struct CLinkDataRecord;
 
@@ -169,7 +168,6 @@ protected:
 
 private:
     // live_line_screen.cpp: its life, and what it hears
-    LiveTime Now() const { return LiveTime(m_clock.nsecsElapsed() / 1000); }
     StoredRate Rate() const { return {m_kind.RateKey, RateSettings()}; }
     void FollowState();
     void SetAveraging(bool on);
@@ -208,7 +206,6 @@ private:
     int m_frame = 0;         ///< of the camera, which stands for the place where the probe is
     LatePresses m_late;
     QDeadlineTimer m_doublePress; ///< until then another press belongs to that on Start or Clear
-    QElapsedTimer m_clock;
     QTimer m_tick, m_nextPicture;
 
     std::unique_ptr<CProgressDlg> m_progress;

@@ -6,6 +6,10 @@
 /// The time of the machines of a live screen, from any beginning. They are told it; none has a
 /// clock of its own.
 using LiveTime = std::chrono::microseconds;
+inline LiveTime LiveNow() {
+    return std::chrono::duration_cast<LiveTime>(
+        std::chrono::steady_clock::now().time_since_epoch());
+}
 /// What is pressed so soon after the end of a scan may have been meant to stop it.
 inline constexpr LiveTime LatePress = std::chrono::milliseconds(1500);
 

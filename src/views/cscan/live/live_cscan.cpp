@@ -46,7 +46,6 @@ CDLGT_CScan::CDLGT_CScan(QWidget* parent)
     ResizeClient(DesignSize);
     SetSizeLimits(size());
     MakeControls();
-    m_clock.start();
     m_nextPicture.setSingleShot(true);
     m_nextPicture.setInterval(PictureInterval);
     m_nextPicture.callOnTimeout(this, &CDLGT_CScan::ShowProbe);

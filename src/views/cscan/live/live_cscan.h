@@ -16,7 +16,6 @@
 #include "views/scan/recorded_screen.h"
 
 #include <QComboBox>
-#include <QElapsedTimer>
 
 /// The screen on which a C-scan is recorded; Setup().Kind says of which kind. It has the scan, its
 /// pictures and its file. Which A-scans go in, and where, is the business of its LiveScanner.
@@ -67,7 +66,7 @@ public:
     void OnLanguageChanged() override { ShowTexts(); }
 
     // --- For its scanner
-    virtual LiveTime Now() const { return LiveTime(m_clock.nsecsElapsed() / 1000); }
+    virtual LiveTime Now() const { return LiveNow(); }
     /// That of the set-up.
     LengthUnit Unit() const { return m_channel.MetricUnit; }
     LiveServices& Services() { return m_services; }
@@ -159,7 +158,6 @@ private:
     ScannerState m_shownState;
     std::optional<LiveTime> m_ended; ///< the motor's way, by itself
     int m_quietTicks = 0;            ///< since the last record
-    QElapsedTimer m_clock;
     QTimer m_tick, m_nextPicture;
     LiveServices m_services{*this};
     std::unique_ptr<CProgressDlg> m_progress;
