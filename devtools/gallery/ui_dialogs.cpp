@@ -121,10 +121,10 @@ QWidget* SaveDialog() {
 }
 
 QWidget* Progress(bool cancel) {
-    auto* display = new CProgressDlg(nullptr, ProgressText(ProgressKind::Processing), 0, 100);
+    auto* display = new CProgressDlg(nullptr, ProgressText(ProgressKind::Processing));
     if (cancel)
         display->AllowCancel([] {});
-    display->SetPos(40);
+    display->SetPart(0.4);
     return display;
 }
 

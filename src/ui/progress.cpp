@@ -14,6 +14,7 @@
 #include <QTimer>
 
 static constexpr int BarId = 1064;
+static constexpr int BarSteps = 300; ///< of the bar; smaller advances are not drawn
 static constexpr ControlLayout ProgressControls[] = {
     {.Id = BarId, .Factory = Make<QProgressBar>},
     {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel, .Visible = false},
@@ -33,12 +34,11 @@ QString ProgressText(ProgressKind kind) {
     return LangText(Text::Processing);
 }
 
-CProgressDlg::CProgressDlg(QWidget* window, const QString& text, int minimum, int maximum)
-    : CBaseDialog(ProgressLayout, window ? window->window() : nullptr), m_text(text),
-      m_minimum(minimum), m_maximum(std::max(maximum, minimum + 1)), m_position(minimum) {
+CProgressDlg::CProgressDlg(QWidget* window, const QString& text)
+    : CBaseDialog(ProgressLayout, window ? window->window() : nullptr), m_text(text) {
     setWindowModality(window ? Qt::WindowModal : Qt::ApplicationModal);
     auto& bar = Control<QProgressBar>(BarId);
-    bar.setRange(0, Steps);
+    bar.setRange(0, BarSteps);
     bar.setValue(0);
     bar.setTextVisible(false);
 }
@@ -66,18 +66,8 @@ void CProgressDlg::OnPaint(QPainter& painter) {
                     m_text);
 }
 
-void CProgressDlg::SetPos(int position) {
-    m_position = position;
-    SetPart(double(position - m_minimum) / (m_maximum - m_minimum));
-}
-
 void CProgressDlg::SetPart(double part) {
-    Control<QProgressBar>(BarId).setValue(std::clamp(RoundToInt(part * Steps), 0, Steps));
-}
-
-void CProgressDlg::SetText(const QString& text) {
-    m_text = text;
-    Client()->update();
+    Control<QProgressBar>(BarId).setValue(std::clamp(RoundToInt(part * BarSteps), 0, BarSteps));
 }
 
 void CProgressDlg::AllowCancel(std::function<void()> onCancel) {
@@ -107,16 +97,10 @@ void CProgressDlg::ShowAfter(int milliseconds) {
     });
 }
 
-std::unique_ptr<CProgressDlg> BeginProgress(QWidget* window, const QString& text, int minimum,
-                                            int maximum) {
-    auto display = std::make_unique<CProgressDlg>(window, text, minimum, maximum);
+std::unique_ptr<CProgressDlg> BeginProgress(QWidget* window, const QString& text) {
+    auto display = std::make_unique<CProgressDlg>(window, text);
     display->show();
     return display;
-}
-
-std::unique_ptr<CProgressDlg> BeginProgressByKind(QWidget* window, int minimum, int maximum,
-                                                  ProgressKind kind) {
-    return BeginProgress(window, ProgressText(kind), minimum, maximum);
 }
 
 static QString PlaceOf(const QString& path) {

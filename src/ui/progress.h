@@ -19,16 +19,11 @@ QString ProgressText(ProgressKind kind);
 class CProgressDlg : public CBaseDialog {
     Q_OBJECT
 public:
-    static constexpr int Steps = 300; ///< of the bar; smaller advances are not drawn
+    /// `window` is any widget of the window that waits.
+    CProgressDlg(QWidget* window, const QString& text);
 
-    /// `window` is any widget of the window that waits. Positions go from minimum to maximum.
-    CProgressDlg(QWidget* window, const QString& text, int minimum = 0, int maximum = Steps);
-
-    /// Cheap enough for every record that arrives.
-    void SetPos(int position);
-    void Advance(int step) { SetPos(m_position + step); }
-    void SetPart(double part); ///< from 0 to 1
-    void SetText(const QString& text);
+    /// From 0 to 1. Cheap enough for every record that arrives.
+    void SetPart(double part);
     /// Offers a Cancel button and Esc, which call this once.
     void AllowCancel(std::function<void()> onCancel);
 
@@ -42,19 +37,14 @@ protected:
     void OnCommand(int id) override;
 
 private:
-    QString m_text;
-    int m_minimum, m_maximum;
-    int m_position;
+    const QString m_text;
     std::function<void()> m_onCancel;
     bool m_cancellable = false;
 };
 
 /// Opens a display for what the GUI thread waits for, such as data from the instrument. It closes
 /// when the pointer lets go of it.
-std::unique_ptr<CProgressDlg> BeginProgress(QWidget* window, const QString& text, int minimum,
-                                            int maximum);
-std::unique_ptr<CProgressDlg> BeginProgressByKind(QWidget* window, int minimum, int maximum,
-                                                  ProgressKind kind);
+std::unique_ptr<CProgressDlg> BeginProgress(QWidget* window, const QString& text);
 
 /// How a ProgressJob shows itself.
 struct ProgressOptions {

@@ -167,7 +167,7 @@ TEST_P(SilentClient, ItsKeysDoNotPassADisplayOfProgress) {
     OpenChannel(CScanMenuResult::MotorXY, ScreenCode::MotorXYChannel);
     Connect();
     QSignalSpy keys(&*m_client, &CMotorClient::KeyPressed);
-    const auto progress = BeginProgress(&Screen(), "Saving", 0, 1);
+    const auto progress = BeginProgress(&Screen(), "Saving");
     Say("0f007500"); // F6
     ASSERT_TRUE(WaitUntil([&] { return !keys.isEmpty(); }));
     AwaitRecords();

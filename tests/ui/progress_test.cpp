@@ -10,27 +10,27 @@
 
 #include <gtest/gtest.h>
 
-TEST(Progress, ShowsThePlaceInTheCallersRange) {
+TEST(Progress, ShowsThePartThatIsDone) {
     QWidget window;
-    const auto display = BeginProgress(&window, QStringLiteral("Working"), 500, 1500);
+    const auto display = BeginProgress(&window, QStringLiteral("Working"));
     const QProgressBar* bar = display->findChild<QProgressBar*>();
-    const std::pair<int, int> table[] = {{500, 0},    {501, 0},    {502, 1}, {1000, 150},
-                                         {1500, 300}, {1800, 300}, {0, 0}};
-    for (const auto& [position, step] : table) {
-        display->SetPos(position);
-        EXPECT_EQ(bar->value(), step) << position;
+    const std::pair<double, int> table[] = {{0, 0},   {0.001, 0}, {0.002, 1}, {0.5, 150},
+                                            {1, 300}, {1.3, 300}, {-0.5, 0}};
+    for (const auto& [part, step] : table) {
+        display->SetPart(part);
+        EXPECT_EQ(bar->value(), step) << part;
     }
 }
 
 TEST(Progress, OnlyTheEndOfTheWorkClosesIt) {
     QWidget window;
     window.show();
-    auto display = BeginProgress(&window, QStringLiteral("Working"), 0, 10);
+    auto display = BeginProgress(&window, QStringLiteral("Working"));
     QTest::keyClick(display.get(), Qt::Key_Escape);
     display->close();
     EXPECT_TRUE(display->isVisible());
     display.reset(); // right after it was opened
-    display = BeginProgress(&window, QStringLiteral("Again"), 0, 10);
+    display = BeginProgress(&window, QStringLiteral("Again"));
 }
 
 TEST(Progress, JobBlocksItsWindowUntilItIsDone) {

@@ -86,7 +86,7 @@ void CLiveLineScreen::LetGo() {
         return;
     m_listening.reset();
     m_tick.stop();
-    m_progress.reset();
+    m_services.ShowWaiting({});
     SetAveraging(true);
     CRegistry key(GetAppPreferences().RegistryPath + m_kind.SettingsKey);
     SaveSettings(key);
@@ -181,13 +181,7 @@ void CLiveLineScreen::FollowPlace(const LinePlace& place, int frame, int frames)
 
 /// After whatever the acquisition was told.
 void CLiveLineScreen::FollowState() {
-    if (const std::optional<double> part = m_acquisition.Waiting(); !part)
-        m_progress.reset();
-    else if (!m_progress)
-        m_progress = BeginProgressByKind(this, 0, CProgressDlg::Steps, ProgressKind::PleaseWait);
-    else
-        m_progress->SetPart(*part);
-
+    m_services.ShowWaiting(m_acquisition.Waiting());
     const State state = GetState(), before = std::exchange(m_shownState, state);
     if (state == before)
         return;

@@ -208,7 +208,6 @@ private:
     QDeadlineTimer m_doublePress; ///< until then another press belongs to that on Start or Clear
     QTimer m_tick, m_nextPicture;
 
-    std::unique_ptr<CProgressDlg> m_progress;
     ProgressJob m_work;
     QString m_chosenFile; ///< for the screen that follows
     std::optional<ActiveScreenScope> m_listening;

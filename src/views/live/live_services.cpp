@@ -75,6 +75,15 @@ void LiveServices::OnRecord() {
         m_status->ChangeText(m_told.join(Paragraph));
 }
 
+void LiveServices::ShowWaiting(std::optional<double> part) {
+    if (!part)
+        m_progress.reset();
+    else if (!m_progress)
+        m_progress = BeginProgress(&m_screen, ProgressText(ProgressKind::PleaseWait));
+    else
+        m_progress->SetPart(*part);
+}
+
 void LiveServices::ShowStatusMessage(const QString& caption, const QString& text) {
     m_silent = false;
     m_told = {text};

@@ -4,6 +4,7 @@
 #include "setup/devices/pulser_alarm.h"
 #include "setup/devices/screen_devices.h"
 #include "ui/message_box.h"
+#include "ui/progress.h"
 
 #include <functional>
 
@@ -31,6 +32,9 @@ public:
     void TellSilence(const QString& caption, bool inScan);
     void OnRecord();
 
+    /// A bar from 0 to 1 while the operator has to wait, and the window takes no input.
+    void ShowWaiting(std::optional<double> part);
+
 private:
     void ShowStatusWhenFree();
 
@@ -38,4 +42,5 @@ private:
     std::unique_ptr<CDLG_MessageBox> m_status;
     QStringList m_told; ///< there once a silence has ended
     bool m_silent = false;
+    std::unique_ptr<CProgressDlg> m_progress;
 };

@@ -103,7 +103,7 @@ void CDLGT_CScan::StopListening(Activity activity) {
     m_activity = activity;
     m_listening.reset();
     m_tick.stop();
-    m_progress.reset();
+    m_services.ShowWaiting({});
     m_services.CloseStatusMessage();
 }
 

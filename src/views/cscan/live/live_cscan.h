@@ -160,7 +160,6 @@ private:
     int m_quietTicks = 0;            ///< since the last record
     QTimer m_tick, m_nextPicture;
     LiveServices m_services{*this};
-    std::unique_ptr<CProgressDlg> m_progress;
     ProgressJob m_work;
     QString m_folder;     ///< where the file dialogs begin
     QString m_chosenFile; ///< for the screen that follows

@@ -218,12 +218,7 @@ void CDLGT_CScan::FollowState() {
     // The plan follows a motor by itself.
     m_plan.OfferScrolling(!Is(CScanKind::MotorXY) ||
                           (!state.Recording && m_scan && m_scan->Records().Count()));
-    if (!state.Waiting)
-        m_progress.reset();
-    else if (!m_progress)
-        m_progress = BeginProgressByKind(this, 0, CProgressDlg::Steps, ProgressKind::PleaseWait);
-    else
-        m_progress->SetPart(*state.Waiting);
+    m_services.ShowWaiting(state.Waiting);
 
     const FocusGuard focus(*this);
     const std::tuple<int, int, bool> commands[] = {{IdSave, CmdSave, state.Files},
