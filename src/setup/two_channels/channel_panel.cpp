@@ -24,6 +24,7 @@ CCTL_ChannelSettings::CCTL_ChannelSettings(CChannelSettingsEntry& entry, const Q
     ConnectChildren();
     m_ascan.EmptyText = Text::NoAScan;
     m_ascan.ExtendOnDoubleClick = false;
+    m_ascan.DisableIEGateDrag();
 }
 
 CCTL_ChannelSettings::~CCTL_ChannelSettings() {
@@ -183,7 +184,6 @@ void CCTL_ChannelSettings::ForgetAScan() {
 
 void CCTL_ChannelSettings::ShowAScan() {
     m_ascan.Presenter.UpdateGates(); // they follow the interface echo
-    m_ascan.DisableIEGateDrag();
     m_ascan.RefreshFromPulrec();
 }
 

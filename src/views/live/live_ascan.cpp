@@ -42,10 +42,7 @@ void LiveAScan::ForgetAScan() {
 }
 
 void LiveAScan::ShowCurrent() {
-    if (Channel()->GetParamInt(Param::IEActive) == 1) {
-        Presenter.UpdateGates(CPulrec::AllGates);
-        DisableIEGateDrag();
-    }
+    Presenter.UpdateGates(); // they follow the interface echo
     RefreshFromPulrec();
     emit Shown();
 }

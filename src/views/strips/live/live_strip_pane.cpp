@@ -30,10 +30,7 @@ void LiveStripPane::ShowLive(const CAScan& scan, float interfaceEcho) {
     m_latest.Invalidate();
     m_latest.IETime = interfaceEcho;
     settings.SetCurrentAScan(m_latest);
-    if (settings.GetParamInt(Param::IEActive) == 1) {
-        AScan.Presenter.UpdateGates(CPulrec::AllGates);
-        AScan.DisableIEGateDrag();
-    }
+    AScan.Presenter.UpdateGates(); // they follow the interface echo
     AScan.RefreshFromPulrec();
 }
 
