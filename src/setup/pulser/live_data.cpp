@@ -25,10 +25,8 @@ void LiveData::Start(unsigned conditions) {
     m_settings.clear(); // the instrument may have had others
     RequestSetUpRate();
     SendWholeChannel(m_channel);
-    if (m_channel.Freeze != FreezeMode::Frozen) { // what it holds is of another time
-        m_channel.CurrentAScan().Resize(0);
-        m_channel.CurrentAScan().Invalidate();
-    }
+    if (m_channel.Freeze != FreezeMode::Frozen)
+        m_channel.CurrentAScan().Resize(0); // what it holds is of another time
     if (conditions & Needs::ProbeSignal)
         InstrumentLink().SendTrackingMode(1);
     StreamForSetUp();
@@ -38,7 +36,6 @@ void LiveData::ForgetAScan() {
     if (m_channel.Freeze != FreezeMode::Live)
         return;
     m_channel.CurrentAScan().Resize(0);
-    m_channel.CurrentAScan().Invalidate();
     if (IAlarmOutput* output = m_channel.Alerter)
         output->SetState(false, false);
 }

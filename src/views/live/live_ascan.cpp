@@ -23,7 +23,7 @@ LiveAScan::LiveAScan(QWidget* parent) : CCTL_AScanZ8M1(parent) {
 }
 
 void LiveAScan::SetChannel(CPulrec& channel) {
-    m_feed.emplace(channel);
+    m_feed.emplace(channel).Forget(); // what it holds is of another time
     AttachPulrec(&channel);
     UpdateAll();
     DisableIEGateDrag();

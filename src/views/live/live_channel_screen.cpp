@@ -19,7 +19,6 @@ CDLGT_BaseScan::~CDLGT_BaseScan() = default;
 void CDLGT_BaseScan::OpenChannels() {
     m_channel.SendAllParams();
     PrepareChannel();
-    m_channel.CurrentAScan().Resize(0); // what it holds is of another time
     m_ascan.SetChannel(m_channel);
     m_channel.SetOwnerWindow(this);
 }

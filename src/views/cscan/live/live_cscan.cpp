@@ -92,7 +92,6 @@ void CDLGT_CScan::OnInitDialog() {
 void CDLGT_CScan::Listen() {
     m_listening.emplace(this, std::vector{1});
     m_activity = Activity::Listening;
-    m_channel.CurrentAScan().Resize(0); // what it holds is of another time
     const CInstrumentConnection* connection = InstrumentConnection();
     const bool lost = connection && !connection->IsConnected(); // which the navigation has told
     m_quietTicks = lost ? TicksOfSilence : 0;
