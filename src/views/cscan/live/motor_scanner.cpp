@@ -71,15 +71,15 @@ ScannerState MotorScanner::State() const {
 void MotorScanner::ShowControls() {
     const MotorScanState state = m_control.GetState();
     if (state == MotorScanState::Pausing || state == MotorScanState::Paused)
-        ShowFace(CDLGT_CScan::IdStart, PictureId::Start, Text::Resume, m_startIcon);
+        ShowFace(CDLGT_CScan::IdStart, PictureId::Start, Text::Resume);
     else if (m_control.IsScanning())
-        ShowFace(CDLGT_CScan::IdStart, PictureId::Pause, Text::Pause, m_startIcon);
+        ShowFace(CDLGT_CScan::IdStart, PictureId::Pause, Text::Pause);
     else
-        ShowFace(CDLGT_CScan::IdStart, PictureId::Start, Text::Start, m_startIcon);
+        ShowFace(CDLGT_CScan::IdStart, PictureId::Start, Text::Start);
     if (state == MotorScanState::Stopped)
-        ShowFace(CDLGT_CScan::IdClear, PictureId::Clear, Text::Clear, m_clearIcon);
+        ShowFace(CDLGT_CScan::IdClear, PictureId::Clear, Text::Clear);
     else
-        ShowFace(CDLGT_CScan::IdClear, PictureId::Stop, Text::Stop, m_clearIcon);
+        ShowFace(CDLGT_CScan::IdClear, PictureId::Stop, Text::Stop);
 
     m_screen.FindControl(CDLGT_CScan::IdStart)->setVisible(m_control.IsLinkUp());
     m_screen.EnableControl(CDLGT_CScan::IdStart, m_control.CanStartOrPause());
@@ -107,15 +107,15 @@ QString MotorScanner::Notice() const {
            (awaited ? u' ' + at(Text::MotorIsAwaited, *awaited) : QString());
 }
 
-void MotorScanner::ShowFace(int id, PictureId icon, Text text, PictureId& shownIcon) {
+void MotorScanner::ShowFace(int id, PictureId icon, Text text) {
     auto& button = m_screen.Control<SinglePressButton>(id);
-    if (std::exchange(shownIcon, icon) != icon) {
-        button.SetIcon(PictureIcon(icon), 16, 16);
-        // Whoever reaches for Stop or Pause must neither erase the scan nor set the motor going.
-        if (text == Text::Clear || text == Text::Resume)
-            button.IgnoreLatePresses();
-    }
-    m_screen.SetText(id, LangText(text));
+    if (button.text() == LangText(text))
+        return;
+    button.setText(LangText(text));
+    button.SetIcon(PictureIcon(icon), 16, 16);
+    // Whoever reaches for Stop or Pause must neither erase the scan nor set the motor going.
+    if (text == Text::Clear || text == Text::Resume)
+        button.IgnoreLatePresses();
 }
 
 /// The answer is taken from the box itself: the Close of any other box has the code of its Yes.

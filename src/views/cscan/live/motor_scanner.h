@@ -40,7 +40,7 @@ public:
 private:
     void OnReport(MotorReport report);
     void ShowQuestion();
-    void ShowFace(int id, PictureId icon, Text text, PictureId& shownIcon);
+    void ShowFace(int id, PictureId icon, Text text);
     void AddAScan(const std::optional<ProbePosition>& position, const CAScan& scan);
 
     MotorRefusal SendPoints(std::span<const MOTOR_POINT> points, int32_t speedX,
@@ -64,5 +64,4 @@ private:
     bool m_unplugged = false;          ///< the single encoder, in the last record
     bool m_toldDirection = false;      ///< that an encoder runs the wrong way, in this scan
     std::unique_ptr<CDLG_MessageBox> m_question;
-    PictureId m_startIcon = {}, m_clearIcon = {};
 };
