@@ -18,13 +18,17 @@ HandScanner::HandScanner(CDLGT_CScan& screen, const CXYEncoderSettings& setup)
     : m_screen(screen), m_setup(AirbornePositioning::Of(setup, screen.Unit(), LoadPositionCalc())),
       m_floorMap(KindOf(setup) == CScanKind::FloorMap) {}
 
+bool HandScanner::IsReady() const {
+    return m_heardSince && m_screen.Now() - *m_heardSince >= WarmUpTime;
+}
+
 ScannerState HandScanner::State() const {
-    if (m_positioning == Positioning::WarmingUp)
-        return {.Files = false,
-                .Back = false,
-                .Clear = false,
-                .Waiting = double(m_warmedUp.count()) / WarmUpTime.count()};
-    return {.Recording = m_positioning == Positioning::Ready};
+    if (!m_heardSince || IsReady())
+        return {.Recording = IsReady()};
+    return {.Files = false,
+            .Back = false,
+            .Clear = false,
+            .Waiting = double((m_screen.Now() - *m_heardSince).count()) / WarmUpTime.count()};
 }
 
 void HandScanner::OnOpened() {
@@ -47,14 +51,11 @@ void HandScanner::OnClosed() {
 
 void HandScanner::FollowSignal(const CLinkDataRecord& record, bool heard) {
     if (m_signal.Take(record, heard)) {
-        m_positioning = Positioning::Cold;
+        m_heardSince.reset();
         m_screen.ShowLinkStateBox(heard);
     }
-    if (heard && m_positioning == Positioning::Cold) {
-        m_positioning = Positioning::WarmingUp;
-        m_warmUpBegin = m_screen.Now();
-        m_warmedUp = {};
-    }
+    if (heard && !m_heardSince)
+        m_heardSince = m_screen.Now();
 }
 
 void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* const> scans) {
@@ -65,13 +66,12 @@ void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* cons
                        record.HasHeard(m_setup.Swivelling ? 2 : 1);
     if (!m_floorMap || record.airborneCode >= 0)
         FollowSignal(record, heard);
-    OnTick();
     // The record has one place, that of its end: after a silence the others were taken far from it.
     const CAScan& scan = *scans.back();
     const auto place = heard ? GetPacketPosition(m_setup, record) : std::nullopt;
     if (place)
         m_lastPlace = m_screen.Now();
-    if (place && m_positioning == Positioning::Ready)
+    if (place && IsReady())
         Take(*place, scan);
     else if (m_screen.Now() - m_lastPlace >= Missed)
         m_screen.AddAScan({}, scan);
@@ -110,12 +110,4 @@ void HandScanner::Take(const ProbePosition& place, const CAScan& scan) {
         m_latest.erase(m_latest.begin() + 1, m_latest.end());
     else
         m_latest.pop_front();
-}
-
-void HandScanner::OnTick() {
-    if (m_positioning != Positioning::WarmingUp)
-        return;
-    m_warmedUp = m_screen.Now() - m_warmUpBegin;
-    if (m_warmedUp >= WarmUpTime)
-        m_positioning = Positioning::Ready;
 }

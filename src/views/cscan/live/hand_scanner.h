@@ -22,10 +22,10 @@ public:
     void OnShownAgain() override;
     void OnClosed() override;
     void OnRecord(const CLinkDataRecord& record, std::span<CAScan* const> scans) override;
-    void OnTick() override;
 
 private:
-    enum class Positioning { Cold, WarmingUp, Ready };
+    /// The microphones have heard the probe for long enough.
+    bool IsReady() const;
     void FollowSignal(const CLinkDataRecord& record, bool heard);
     void Take(const ProbePosition& place, const CAScan& scan);
 
@@ -33,9 +33,8 @@ private:
     const AirbornePositioning m_setup;
     const bool m_floorMap;
     MicrophoneSignal m_signal;
-    Positioning m_positioning = Positioning::Cold;
-    LiveTime m_warmUpBegin{}, m_warmedUp{};
-    LiveTime m_lastPlace{}; ///< when there was one
+    std::optional<LiveTime> m_heardSince; ///< by the microphones
+    LiveTime m_lastPlace{};               ///< when there was one
 
     struct Heard {
         ProbePosition Place;
