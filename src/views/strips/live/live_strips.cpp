@@ -195,8 +195,7 @@ void CDLG_MultiStrip::SendStartRecord() {
 }
 
 bool CDLG_MultiStrip::HasScanData() const {
-    return GetState() != State::Measuring &&
-           std::ranges::any_of(Inspection().Strips, &Strip::Count);
+    return std::ranges::any_of(Inspection().Strips, &Strip::Count);
 }
 
 /// Gives the A-scans of the first probe that has any. Items without a strip are dropped.
