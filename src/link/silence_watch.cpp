@@ -4,10 +4,11 @@
 
 SilenceWatch::SilenceWatch() {
     m_patience.setInterval(std::chrono::seconds(3));
-    connect(&m_patience, &QTimer::timeout, this, &SilenceWatch::Silent);
+    const auto tell = [this] {
+        m_silent = true;
+        emit Silent();
+    };
+    m_patience.callOnTimeout(this, tell);
     if (const CInstrumentConnection* connection = InstrumentConnection())
-        connect(connection, &CInstrumentConnection::ConnectionLost, this, [this] {
-            Restart();
-            emit Silent();
-        });
+        connect(connection, &CInstrumentConnection::ConnectionLost, this, tell);
 }

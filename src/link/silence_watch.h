@@ -9,8 +9,12 @@ class SilenceWatch : public QObject {
 public:
     SilenceWatch();
 
-    /// With each record, and where the wait for the first one begins.
-    void Restart() { m_patience.start(); }
+    /// With each record, and where the wait for the first one begins. True when it ends a silence.
+    bool Restart() {
+        m_patience.start();
+        return std::exchange(m_silent, false);
+    }
+    bool IsSilent() const { return m_silent; }
 
 signals:
     /// Again and again while it lasts: the operator may end a freeze meanwhile.
@@ -18,4 +22,5 @@ signals:
 
 private:
     QTimer m_patience;
+    bool m_silent = false;
 };

@@ -584,6 +584,16 @@ TEST_P(MetricViews, APackageFromTheBrowserLeavesInstrumentAndStoreAlone) {
     EXPECT_EQ(Instrument.Simulator.Received(4116).size(), 1);
 }
 
+TEST_P(MetricViews, SayThatNoDataComeAlsoWhileTheyAreFrozen) {
+    Open();
+    AwaitWideAScans();
+    PressKeys(*Shown, {Key::F6});
+    ASSERT_TRUE(WaitUntil([&] { return View(0).Freeze == FreezeMode::Frozen; }));
+    Instrument.Simulator.Order("lose");
+    EXPECT_TRUE(WaitUntil([&] { return Shown->windowTitle().contains("No data"); }));
+    EXPECT_TRUE(View(0).CurrentAScan().HasSamples());
+}
+
 TEST_P(MetricViews, APulserAlarmMakesThePulserSafe) {
     Wide().ChangeParamValue(Param::PRF, 1000);
     Open();

@@ -152,7 +152,7 @@ void CDLG_MultiAscan::OnLanguageChanged() {
     QString caption = LangText(Text::MultiAScanSetup);
     if (m_fileChannel)
         caption += QLatin1String(" - ") + GetFileNameFromPath(FilePath());
-    else if (m_live->Silent)
+    else if (m_silence.IsSilent())
         caption += QLatin1String(" - ") + LangText(Text::NoInstrumentData);
     setWindowTitle(caption);
 }
@@ -201,8 +201,7 @@ intptr_t CDLG_MultiAscan::OnMessage(const Message& message) {
 void CDLG_MultiAscan::OnDataPacket(const CLinkDataRecord& record) {
     if (!m_live->Data.Take(record))
         return;
-    m_silence.Restart();
-    if (std::exchange(m_live->Silent, false))
+    if (m_silence.Restart())
         OnLanguageChanged();
     if (!m_live->Data.Envelope().HasSamples())
         return;
@@ -213,12 +212,8 @@ void CDLG_MultiAscan::OnDataPacket(const CLinkDataRecord& record) {
 
 /// An echo that stays on the screen would be taken for what the probe sees now.
 void CDLG_MultiAscan::OnSilence() {
-    CPulrec& wide = WideChannel();
-    if (wide.Freeze == FreezeMode::Frozen)
-        return;
-    m_live->Silent = true;
     m_live->Data.ForgetAScan();
-    if (wide.Freeze == FreezeMode::Live)
+    if (WideChannel().Freeze == FreezeMode::Live)
         m_grid->ForgetAScans();
     OnLanguageChanged();
 }

@@ -61,7 +61,6 @@ private:
         AScanWait KeepAScan = {};
         std::optional<MultiAScanMode> Mode = {};
         PulserAlarm Alarm = {};
-        bool Silent = false;
     };
 
     CPulrec& WideChannel() const;

@@ -359,8 +359,7 @@ void CPulrecDlg::OnDataPacket(const Message& message) {
     if (!m_parts->Data.Take(**record))
         return;
     m_parts->Motor.OnRecord(**record);
-    m_parts->Silence.Restart();
-    m_stale |= std::exchange(m_parts->State.Silent, false);
+    m_stale |= m_parts->Silence.Restart();
     m_stale |= !std::exchange(m_parts->State.HasData, true) || scanner != m_parts->Scanner() ||
                wasEvaluated != Channel().CurrentAScan().Evaluated;
     if (m_nextPicture.isActive())
@@ -370,7 +369,6 @@ void CPulrecDlg::OnDataPacket(const Message& message) {
 }
 
 void CPulrecDlg::OnSilence() {
-    m_parts->State.Silent = true;
     m_parts->Data.ForgetAScan();
     m_parts->Motor.OnRecord({}); // it reports no motor either
     Refresh();
@@ -455,7 +453,7 @@ QString CPulrecDlg::Caption() const {
         return GetFileNameFromPath(File().Path());
     if (m_parts->State.Motor.Waiting)
         return LangText(Text::WaitingForMotorProgram);
-    if (m_parts->State.Silent)
+    if (m_parts->State.IsLive() && m_parts->Silence.IsSilent())
         return LangText(Text::PulserReceiver) + QLatin1String(" - ") +
                LangText(Text::NoInstrumentData);
     const CDGSData& dgs = Channel().DgsData();

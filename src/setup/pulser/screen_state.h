@@ -35,7 +35,6 @@ struct ScreenState {
     bool Motorised = false;    ///< the set-up of a motorised scan
     bool TemplateFile = false; ///< the file that is shown is a template
     bool HasData = false;      ///< the instrument has sent a record
-    bool Silent = false;       ///< and none for some seconds
     bool GpsFix = false;       ///< the receiver has one now
     bool FullScreen = false;
     int Page = CPulrec::BasicsPage; ///< of the page menu
