@@ -18,7 +18,6 @@ void CInstrumentLink::OpenInstrumentSocket(ISocketOwner& owner, const QString& a
     options.NoDelay = noDelay;
     options.KeepAliveCode = int32_t(Command::KeepAlive);
     options.CountedCode = DataMessage;
-    m_leftOver = 0;
     m_socket = std::make_unique<CTCPSocket>(owner, options);
 }
 
@@ -49,11 +48,11 @@ void CInstrumentLink::TakeParamValue(CPulrecParam& param, float value) {
 
 void CInstrumentLink::SetDataStreaming(bool on) {
     m_streaming = on;
-    m_leftOver = WaitingDataMessages();
     if (m_socket)
         m_socket->RestartCountedFlow();
     Send(Command::DataStreaming, int32_t(on));
-    RequestNextPacket();
+    if (on || WaitingDataMessages() == 0) // else the last of those asks
+        RequestNextPacket();
 }
 
 void CInstrumentLink::RequestNextPacket() {
@@ -90,12 +89,9 @@ bool CInstrumentLink::HandleWaitingData(std::chrono::milliseconds patience) {
     return handle();
 }
 
-// A message does not say whether it was asked for. Those that had arrived before the last switch
-// were not; of those that were still on their way and come in a row, only the last one asks.
+// A message does not say whether it was asked for: of those that wait, only the last one asks.
 void CInstrumentLink::OnDataMessage() {
-    if (m_leftOver > 0)
-        --m_leftOver;
-    else if (!m_streaming && WaitingDataMessages() == 0)
+    if (!m_streaming && WaitingDataMessages() == 0)
         RequestNextPacket();
 }
 

@@ -154,7 +154,6 @@ private:
     std::atomic<bool> m_commanded = false;
     std::atomic<int32_t> m_takenParam = -1; ///< index of the one that is being taken over
     std::atomic<bool> m_streaming = false;
-    std::atomic<int> m_leftOver = 0; ///< data messages that waited at the last switch, and still do
     std::atomic<int32_t> m_encoderMode = 0;
 };
 
