@@ -47,6 +47,7 @@ public:
     virtual void OpenFile(const FileOpened& opened) { opened(ResultCode::Ok); }
     /// The file that the screen shows or has saved last; the next screen may get it.
     virtual QString FilePath() const { return m_setup.Path; }
+    void ChooseNextFile(const QString& path) { m_setup.Path = path; }
 
     /// These two reach every open window at once; its state stays as it is. Widgets also get
     /// Qt's own QEvent::LanguageChange and are painted again.

@@ -75,7 +75,6 @@ public:
     const LiveCamera& Camera() const { return m_services.Camera; }
 
     bool IsUnderWay() const override { return IsAcquiring(); }
-    QString FilePath() const override { return m_chosenFile; }
     QString SaveQuestion() const override;
     /// Also of a scan that still runs, which ends then.
     void SaveWork(std::function<void()> saved) override;
@@ -209,6 +208,5 @@ private:
     QTimer m_tick, m_nextPicture;
 
     ProgressJob m_work;
-    QString m_chosenFile; ///< for the screen that follows
     std::optional<ActiveScreenScope> m_listening;
 };

@@ -237,7 +237,7 @@ void CLiveLineScreen::OnOpenScan() {
 }
 
 void CLiveLineScreen::LeaveForFile(const QString& path) {
-    m_chosenFile = path;
+    ChooseNextFile(path);
     SetDefaultFolderOf(this, SplitFilePath(path).folder);
     if (m_kind.OpenEndsCalibration)
         InstrumentLink().SendCalibrationKind(CalibrationKind::End);

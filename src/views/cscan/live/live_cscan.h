@@ -59,7 +59,6 @@ public:
     const CCTLT_CScan& Plan() const { return m_plan; }
     bool IsUnderWay() const override { return m_scanner && m_scanner->State().Stop; }
     QRect StopPlace() const override;
-    QString FilePath() const override { return m_chosenFile; }
     QString SaveQuestion() const override;
     void SaveWork(std::function<void()> saved) override { OnFileSave(std::move(saved)); }
     intptr_t OnMessage(const Message& message) override;
@@ -161,8 +160,7 @@ private:
     QTimer m_tick, m_nextPicture;
     LiveServices m_services{*this};
     ProgressJob m_work;
-    QString m_folder;     ///< where the file dialogs begin
-    QString m_chosenFile; ///< for the screen that follows
+    QString m_folder; ///< where the file dialogs begin
     std::unique_ptr<LiveScanner> m_scanner;
     std::optional<ActiveScreenScope> m_listening;
 };

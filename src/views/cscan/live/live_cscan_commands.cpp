@@ -228,7 +228,7 @@ void CDLGT_CScan::OnFileOpen() {
     }();
     if (!path || m_activity != Activity::Listening || ShowWindowOfFile(*path))
         return;
-    m_chosenFile = *path;
+    ChooseNextFile(*path);
     m_folder = SplitFilePath(*path).folder;
     m_scanner->OnHidden();
     StopListening(Activity::Away);
