@@ -131,11 +131,11 @@ private:
 TEST(LineAcquisition, FollowsItsEvents) {
     const LineRules newer{.TimeRatio = 0.9125};
     const LineRules older{.NewerHardware = false, .TimeRatio = 0.9125};
-    const LineRules nearest{.NewerHardware = false, .NearestRate = true};
+    const LineRules nearest{.NewerHardware = false, .RateRounding = 0.5};
     const LineRules strips{.Rate = {.Settling = 500ms, .Patience = 4s, .AnswerPatience = 5s},
+                           .RateRounding = 0,
                            .TimeRatio = 0.9175,
                            .EncoderRatio = 0.9175,
-                           .RateRoundedDown = true,
                            .LiftsRateLimit = false,
                            .ScansWithoutRate = true};
     const LineSetup wheel{.Length = 100}, inches{.Imperial = true, .Length = 4};

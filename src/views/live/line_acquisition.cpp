@@ -66,11 +66,7 @@ void LineAcquisition::BeginMeasurement(LiveTime now) {
 
 void LineAcquisition::SendMeasuredRate(bool confirm) {
     const double rate = m_rate * (Setup.TimeBased ? m_rules.TimeRatio : m_rules.EncoderRatio);
-    const double rounding = !confirm                  ? 1
-                            : m_rules.RateRoundedDown ? 0
-                            : m_rules.NearestRate     ? 0.5
-                                                      : 1;
-    m_listener.SendDataRate(RateLimitOf(rate + rounding), confirm);
+    m_listener.SendDataRate(RateLimitOf(rate + (confirm ? m_rules.RateRounding : 1)), confirm);
 }
 
 LinePlace LineAcquisition::WhileMeasuring(LiveTime now, const LineRecord& record) {

@@ -8,14 +8,13 @@
 struct LineRules {
     RatePlan Rate = {};
     bool NewerHardware = true; ///< batches of A-scans with time stamps
-    /// The rate after the measurement is the nearest one, not the next higher one.
-    bool NearestRate = false;
+    /// Is added to the measured rate before its fraction is cut off.
+    double RateRounding = 1;
     /// The part of the measured rate that a scan by time is given; see RedrawRatio.
     double TimeRatio = 0.85;
     /// The part of the measured rate that a scan by encoder is given.
     double EncoderRatio = 0.65;
-    bool RateRoundedDown = false; ///< after the measurement
-    bool LiftsRateLimit = true;   ///< before it
+    bool LiftsRateLimit = true; ///< before the measurement
     /// A measurement that gets no data just ends; else the screen is lost.
     bool ScansWithoutRate = false;
 };

@@ -17,7 +17,7 @@ LineRules RulesOf(const LiveScanKind& kind) {
     const CZ8M1Settings* settings = Provide<CZ8M1Settings>::Current();
     const bool newer = CurrentInstrument().HardwareGeneration >= 2;
     return {.NewerHardware = newer,
-            .NearestRate = kind.NearestRate,
+            .RateRounding = kind.RateRounding,
             .TimeRatio = RedrawRatio(settings ? settings->redrawRefreshRate : 0)};
 }
 

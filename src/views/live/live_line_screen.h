@@ -29,7 +29,7 @@ struct LiveScanKind {
     Text FileDescription = {};
     QString Extension, FilePrefix;
     ScanLengthTable Lengths = {};
-    bool NearestRate = false;
+    double RateRounding = 1; ///< see LineRules
     /// A scan that has ended is held until the operator clears it; only then can the next be set
     /// up.
     bool HoldsScan = false;

@@ -32,6 +32,7 @@ LiveStripKind MultiChannelStrips() {
                                  .FileDescription = Text::MultiStripInspectionFile,
                                  .Extension = QStringLiteral("lmss"),
                                  .FilePrefix = QStringLiteral("MSS"),
+                                 .RateRounding = 0,
                                  .HoldsScan = true,
                                  .StillPicture = false,
                                  .F10SkipsMeasurement = true,
@@ -40,7 +41,7 @@ LiveStripKind MultiChannelStrips() {
     LineRules rules = RulesOf(screen);
     rules.Rate = {.Settling = 500ms, .Patience = 4s, .AnswerPatience = 5s};
     rules.LiftsRateLimit = false;
-    rules.RateRoundedDown = rules.ScansWithoutRate = true;
+    rules.ScansWithoutRate = true;
     rules.EncoderRatio = rules.TimeRatio;
     return {screen, rules, MultiStripFormat, CopyActiveChannels};
 }

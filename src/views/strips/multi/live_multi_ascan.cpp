@@ -24,7 +24,7 @@ static LiveStripKind MultiAScanStrips() {
                                  .FileDescription = Text::MultiAScanInspection,
                                  .Extension = QStringLiteral("lmai"),
                                  .FilePrefix = QStringLiteral("MA"),
-                                 .NearestRate = true,
+                                 .RateRounding = 0.5,
                                  .HoldsScan = true,
                                  .StillPicture = false,
                                  .OpenEndsCalibration = false};

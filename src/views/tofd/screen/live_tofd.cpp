@@ -33,7 +33,7 @@ static LiveScanKind LiveTofdKind() {
                                    .MaxByEncoder = {8, 200, 400, 800},
                                    .Steps = {1, 2, 5, 10, 20, 50},
                                    .StepsByTime = 4}},
-            .NearestRate = true};
+            .RateRounding = 0.5};
 }
 
 static CPulrecParamDesc SeparationParam(bool imperial) {
