@@ -91,7 +91,7 @@ SettingGroups SettingTexts::Groups() const {
         {Text::PulserMode, Choice(PulserMode, {Text::Single, Text::Dual})},
         {Text::Prf, WithUnit(Whole(PRF), Text::Hertz)},
         {Text::PulseWidth, m_channel.At(PulseWidth).GetValueText()},
-        {Text::PulseShape, Choice(PulseShape, {Text::Unipolar, Text::Bipolar})},
+        {Text::PulseShape, m_channel.At(PulseShape).GetValueText()},
         {Text::Damping, DampingText()}};
     if (Int(FiringLevel) > 0)
         pulser.push_back({Text::FiringLevel, Whole(FiringLevel)});

@@ -74,6 +74,19 @@ TEST_F(ChannelReports, SettingsArePrintedWithTheirUnits) {
     EXPECT_THAT(Settings(), HasSubstr("Range=3.5 in "));
 }
 
+TEST_F(ChannelReports, SettingsNameEachPulseShapeOfTheInstrument) {
+    InstrumentInfo info;
+    const Provide<InstrumentInfo> provided(info);
+    for (const auto& [hardwareType, shape, text] : {std::tuple(8, 1, "Pulse Shape=Bipolar Damping"),
+                                                    {10, 1, "Pulse Shape=Bipolar 1 "},
+                                                    {10, 2, "Pulse Shape=Bipolar 2 "}}) {
+        info.HardwareType = hardwareType;
+        m_channel.DefineParam(Param::PulseShape);
+        m_channel.At(Param::PulseShape).ForceValue(float(shape));
+        EXPECT_THAT(Settings(), HasSubstr(text));
+    }
+}
+
 TEST_F(ChannelReports, AGateHasAGainOnlyWhereItIsUsed) {
     m_channel.At(Param::AGain).ForceValue(30);
     for (const auto& [on, text] : {std::pair(false, "A Gain=Off"), {true, "A Gain=30 dB"}}) {
