@@ -94,10 +94,10 @@ void CTemplateData::AddEntry(const CAScan& scan, int colorIndex) {
 bool CTemplateData::MatchesSetup(const CPulrec& other) const {
     constexpr size_t IsGainZoneB = 54, GainB = 55, IsGainZoneA = 58, GainA = 59;
     // The operator may change these on an open template: gates, readouts, freeze state and the
-    // spectrum's band.
-    const auto isFree = [](size_t i) {
+    // spectrum's band. Behind water the delays are those of the latest echo.
+    const auto isFree = [&other](size_t i) {
         return i == 12 || i == 13 || (i >= 19 && i <= 26) || i == 43 || i == 44 || i == 46 ||
-               i == 61 || i == 62;
+               i == 61 || i == 62 || ((i == 10 || i == 31) && other.FollowsInterfaceEcho());
     };
     const auto a = other.ExportParamArray(), b = Channel->ExportParamArray();
     for (size_t i = 0; i < a.size(); ++i) {

@@ -246,6 +246,7 @@ TEST_F(ChannelFileCommands, ATemplateKnowsEverySetUpAgainThatItWasMadeWith) {
         script.ChooseFile(path);
         SaveWithSwatch(0);
         SaveTemplate(&screen, channel);
+        channel.TrackInterfaceEcho(7.5F); // with the gate on: the water has changed
         script.ChooseFile(path);
         AddOrReplace(InstrumentKey::F1);
         SaveWithSwatch(1);
