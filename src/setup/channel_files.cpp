@@ -9,6 +9,7 @@
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
 #include "foundation/result_info.h"
+#include "foundation/round.h"
 #include "model/channel/channel_fields.h"
 #include "model/preferences.h"
 #include "model/template_data.h"
@@ -82,7 +83,10 @@ static QByteArray SetValues(const CPulrec& channel) {
     FileWriter set;
     for (int i = 0; i < ParamCount; ++i)
         set.Write(IsSetByOperator(channel, Param(i)) ? channel.At(Param(i)).OwnValue() : -1);
-    set.Write(int32_t(channel.StandardLevelOn));
+    set.Write(
+        int32_t(channel.StandardLevelOn | !channel.PrfEnabled << 1 | channel.Curves.DACLock << 2));
+    if (channel.HasDbmm()) // the curve's level, which follows the gain in steps that add up
+        set.Write(int32_t(RoundToInt(10 * double(channel.Curves.DacOffset))));
     WriteEchoesOfCurve(set, channel);
     return set.Bytes();
 }

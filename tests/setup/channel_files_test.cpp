@@ -257,6 +257,27 @@ TEST_F(ChannelFileCommands, ATemplateKnowsEverySetUpAgainThatItWasMadeWith) {
     CurrentInstrument() = {};
 }
 
+TEST_F(ChannelFileCommands, WhatIsSetByButtonsIsMissingInTheFileToo) {
+    Set({{Param::DBMM, 0.3F}, {Param::DACPoints, 40}, {Param::DACMode, 3}});
+    channel.RebuildDacTable();
+    const std::pair<const char*, std::function<void()>> buttons[] = {
+        {"level of a curve in dB/mm", [&] { channel.StepDacOffsetUp(); }},
+        {"lock of the curve", [&] { channel.Curves.DACLock = true; }},
+        {"lock of the pulse rate", [&] { channel.SetPRFEnabled(false); }},
+        {"standard level", [&] { channel.EnableStandardLevel(true); }},
+    };
+    for (const auto& [name, press] : buttons) {
+        RememberInFile(channel);
+        ASSERT_FALSE(HasSettingsInNoFile(channel));
+        press();
+        EXPECT_TRUE(HasSettingsInNoFile(channel)) << name;
+    }
+    RememberInFile(channel);
+    for (const bool up : {true, true, false, false})
+        channel.StepGain(up);
+    EXPECT_FALSE(HasSettingsInNoFile(channel)) << "all is as before";
+}
+
 TEST_F(ChannelFileCommands, TheManagerStaysUntilTheTemplateIsWritten) {
     script.ChooseFile("/proc/weld.prmt");
     SaveWithSwatch(1);
