@@ -122,6 +122,17 @@ TEST_F(FftView, TheSpectrumFollowsThePointerUntilOneIsRecovered) {
     EXPECT_EQ(screen.Says(RangeReadout), "Frequency Range : 1.00 MHz - 10.00 MHz");
 }
 
+TEST_F(FftView, ItShowsSpectraWhateverTheDisplayOfTheStripWasSetTo) {
+    const auto scan = ShortFdbScan();
+    scan->Strips[1].Settings().ChangeParamValue(Param::Display, float(DisplayMode::Logarithmic));
+    Operated<CDLG_FFTStripPP> screen;
+    screen.SetInput(std::make_unique<FftInspection>(*scan, scan->Strips[1]), {});
+    EXPECT_EQ(screen.AScanView().Drawing.DisplayMode, DisplayMode::Spectrum);
+    screen.Save(path);
+    ASSERT_EQ(screen.Open(path), ResultCode::Ok);
+    EXPECT_EQ(screen.AScanView().Drawing.DisplayMode, DisplayMode::Spectrum);
+}
+
 TEST_F(FftView, TheMainFrequencyHasOneBandAtMostAndEndsWithNewSettings) {
     OperatedSpectra screen;
     screen.Choose(CmdRecoveryOn);
