@@ -117,15 +117,17 @@ void CCTL_Ruler::DrawTick(QPainter& painter, int place, double share) const {
     painter.fillRect(tick, painter.pen().color());
 }
 
-/// Centred on its tick, but never beyond the ends of the ruler.
+/// Centred on its tick, but never beyond the ends of the ruler, nor beyond the middle between two
+/// ticks.
 void CCTL_Ruler::DrawLabel(QPainter& painter, int place, int pixels, double value,
                            bool always) const {
     const QString text = FormatLabel(value);
     const QSize size = LabelSize(painter, text);
     const int along = IsVertical() ? size.height() : size.width();
-    if (!always && float(along) > m_majorStepPx)
+    const int centred = place - along / 2;
+    const int first = std::max(std::min(centred, pixels - along - 1), 0);
+    if (!always && float(along + 2 * std::abs(first - centred)) > m_majorStepPx)
         return;
-    const int first = std::max(std::min(place - along / 2, pixels - along - 1), 0);
     const int across = m_scale.Ticks == RulerScale::TicksFirst ? Thickness() / 2 + 1 : 0;
     const QPoint corner = IsVertical() ? QPoint(across, first) : QPoint(first, across);
     painter.drawText(QRect(corner, size), Qt::AlignCenter | Qt::TextDontClip, text);

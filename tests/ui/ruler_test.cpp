@@ -57,6 +57,26 @@ TEST(Ruler, TicksStandAtTheirValues) {
                 ElementsAre(0, 40, 80, 120, 160, 200, 240, 280));
 }
 
+TEST(Ruler, NoLabelRunsIntoTheNextOneAlsoAtTheEnds) {
+    Ruler ruler({300, 30}, Scale);
+    ruler.SetSampleText(QStringLiteral("1000"));
+    const QRgb paper = ThemeColor(ThemeBackground).rgb();
+    for (int start = 12700; start < 12720; ++start) {
+        ruler.Start = float(start);
+        const QImage image = ruler.DrawToBitmap().toImage();
+        const auto isFree = [&](int x) {
+            for (int y = 0; y < 14; ++y)
+                if (image.pixel(x, y) != paper)
+                    return false;
+            return true;
+        };
+        const int tick = 2 * (12720 - start); // the first one behind the start, or the second
+        for (int middle = tick % 40 + 20; middle < 300; middle += 40)
+            EXPECT_TRUE(isFree(middle)) << start << ": " << middle;
+        EXPECT_FALSE(isFree(tick + 80) && isFree(tick + 79) && isFree(tick + 78)) << "a digit";
+    }
+}
+
 TEST(Ruler, KeepsItsScaleWhenGivenNone) {
     Ruler ruler({300, 30}, Scale);
     ruler.SetScale({.MajorStep = 20, .Subdivisions = 0, .Length = 150});
