@@ -2,6 +2,7 @@
 #include "report/texts.h"
 #include "support/box_reader.h"
 #include "ui/key_target.h"
+#include "ui/num_pad.h"
 #include "ui/zoom.h"
 #include "views/scan/defects/defect_edit.h"
 #include "views/scan/defects/defects_table.h"
@@ -52,6 +53,29 @@ TEST_F(DefectControls, AnEndStopsAtTheScanAndAStepBeforeTheOther) {
             panel.OnKey(key);
         EXPECT_EQ(std::pair(defects[1].Start, defects[1].End), std::pair(c.StartThen, c.EndThen));
         EXPECT_EQ(panel.IsModified(), !c.Keys.empty());
+    }
+}
+
+TEST_F(DefectControls, AnEndIsTakenAsItWasTypedHoweverLongTheColumnsAre) {
+    KeyRouter router(qApp);
+    const struct {
+        float Column;
+        bool Imperial;
+        const char* Typed;
+        float End;
+    } cases[] = {{8, false, "47", 47}, {1, false, "30.5", 30.5F}, {0.04F, true, "21.75", 21.75F}};
+    for (const auto& c : cases) {
+        CCTL_DefectEdit panel;
+        defects = {{1, {1, 10, 20}}};
+        panel.SetUp(defects, {.ScanLength = 100, .PositionStep = c.Column, .Imperial = c.Imperial});
+        panel.ShowDefect(1);
+        panel.show();
+        panel.findChildren<CParamControl*>().at(1)->OnEditValue();
+        auto* pad = panel.findChild<CDLG_NumPad*>();
+        ASSERT_TRUE(pad);
+        QTest::keyClicks(pad->findChild<QLineEdit*>(), QLatin1String(c.Typed));
+        QTest::keyClick(pad, Qt::Key_Return);
+        EXPECT_EQ(defects[1].End, c.End);
     }
 }
 

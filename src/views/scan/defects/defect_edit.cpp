@@ -106,6 +106,7 @@ void CCTL_DefectEdit::DefineParams() {
         position.LabelTextId = end == StartEnd ? Text::DefectStart : Text::DefectEnd;
         position.UnitTextId = LengthUnitTextId(m_setup.Imperial);
         position.Decimals = m_setup.Imperial ? 2 : 1;
+        position.IsMeasure = true; // the finest step may be as long as a column
         position.Enabled = defect;
         if (defect)
             position.Value = end == StartEnd ? defect->Start : defect->End;
