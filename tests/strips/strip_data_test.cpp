@@ -274,6 +274,16 @@ TEST(StripDefects, RunsAtOnePlaceAreOneDefect) {
                 ElementsAre("1: 51.5-62 in 2", "2: 100-152.5 in 2"));
 }
 
+TEST(StripDefects, PitsOfOneStripStaySeveralHoweverCloseTheyLie) {
+    const auto inspection =
+        TestInspection({{StripType::Map, 0, {{50, 50.5F}, {51.5F, 52}, {100, 101}, {102, 103}}},
+                        {StripType::Pe, 0, {{51.5F, 52}, {100, 101}, {102, 103}}}},
+                       200, 0.5F);
+    EXPECT_THAT(
+        DefectTexts(inspection->DetectDefects()),
+        ElementsAre("1: 50-50.5 in 1", "2: 51.5-52 in 3", "3: 100-101 in 3", "4: 102-103 in 3"));
+}
+
 TEST(StripDefects, TheToleranceIsTwoMillimetresInInchesToo) {
     const auto inspection = TestInspection({{StripType::Map, 0, {{1, 1.2F}, {3, 3.2F}}},
                                             {StripType::Map, 0, {{1.04F, 1.24F}, {3.4F, 3.6F}}}},

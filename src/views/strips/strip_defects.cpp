@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 static void FindEchoRuns(const Strip& strip, std::vector<CDefectRecord>& runs) {
     const std::vector<ColumnResult> results = strip.EvaluateAllSamples();
@@ -21,6 +22,18 @@ static void FindEchoRuns(const Strip& strip, std::vector<CDefectRecord>& runs) {
     }
 }
 
+/// The nearest one that only other strips have yet, or null.
+static CDefectRecord* FindAtSamePlace(DefectMap& defects, const CDefectRecord& run,
+                                      float tolerance) {
+    for (auto& [id, defect] : defects | std::views::reverse) {
+        if (run.Start - defect.Start > tolerance)
+            break;
+        if (!(defect.ChannelMask & run.ChannelMask) && std::abs(run.End - defect.End) <= tolerance)
+            return &defect;
+    }
+    return nullptr;
+}
+
 DefectMap StripInspection::DetectDefects() const {
     std::vector<CDefectRecord> runs;
     for (const Strip& strip : Strips)
@@ -32,14 +45,11 @@ DefectMap StripInspection::DetectDefects() const {
     // 2 mm, and what single precision loses of a position.
     const float tolerance = 2.005F / (Imperial ? MillimetresPerInchF : 1);
     DefectMap defects;
-    for (auto first = runs.begin(); first != runs.end(); ++first) {
-        if (first->ChannelMask == 0) // it has joined an earlier one
-            continue;
-        for (auto next = first + 1; next != runs.end() && next->Start - first->Start <= tolerance;
-             ++next)
-            if (std::abs(next->End - first->End) <= tolerance)
-                first->ChannelMask |= std::exchange(next->ChannelMask, 0);
-        AddDefect(defects, *first);
+    for (const CDefectRecord& run : runs) {
+        if (CDefectRecord* defect = FindAtSamePlace(defects, run, tolerance))
+            defect->ChannelMask |= run.ChannelMask;
+        else
+            AddDefect(defects, run);
     }
     return defects;
 }
