@@ -8,8 +8,7 @@ class QWidget;
 // `search` says with what the defects were found (SearchTexts). It stands above them where nothing
 // stood before, so that each row keeps its place for whoever reads these files.
 
-/// A workbook with a row for each defect. Its statuses are English in every language: formulas
-/// look for them.
+/// A workbook with a row for each defect.
 ResultCode ExportDefectsToExcel(const QString& path, const DefectMap& defects,
                                 const DefectColumns& columns, const QStringList& search = {});
 /// Columns of fixed width; UTF-8 with CR LF.
