@@ -298,7 +298,7 @@ void CDLG_ColorPaletteSelection::OnSize(const QSize& size) {
 std::optional<ColorMode> AskColorMode(QWidget* parent) {
     switch (CDLG_ColorPaletteSelection(parent).DoModal()) {
     case CDLG_ColorPaletteSelection::Linear:
-        return ColorMode::Linear;
+        return ColorMode::Strip;
     case CDLG_ColorPaletteSelection::DbToDac:
         return ColorMode::Dac;
     default:

@@ -177,9 +177,11 @@ int CutAtAmplitude(const CColorRepresentation& colors, ColorMode mode, float amp
 double DecibelsOnScale(const CColorRepresentation& colors, ColorMode mode, double fraction,
                        bool cap100) {
     const auto [strongest, weakest] = EndsOfScale(colors, mode);
-    const double height = std::lerp(strongest, weakest, fraction);
-    if (mode == ColorMode::Dac)
-        return height;
-    const double decibels = 20 * std::log10(std::max(height, 0.01));
-    return std::min(cap100 ? decibels : decibels + 40, 42.0);
+    const auto decibels = [cap100](double height) {
+        return std::min(20 * std::log10(std::max(height, 0.01)) + (cap100 ? 0 : 40), 42.0);
+    };
+    if (mode == ColorMode::Strip)
+        return std::max(decibels(strongest) + 20 * std::log10(1 - fraction), decibels(weakest));
+    const double amplitude = std::lerp(strongest, weakest, fraction);
+    return mode == ColorMode::Dac ? amplitude : decibels(amplitude);
 }

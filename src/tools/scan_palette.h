@@ -20,8 +20,9 @@ constexpr int NoFilterCut = 253;
 /// The entries of a colouring list: as many palettes, by their numbers, and the editor.
 QStringList ColoringNames(int palettes);
 
-/// What an amplitude is measured against: the screen's height, or the DAC curve.
-enum class ColorMode { Linear, Dac };
+/// What an amplitude is measured against: the screen's height, the DAC curve, or, in strips, the
+/// strongest amplitude on the scale.
+enum class ColorMode { Linear, Dac, Strip };
 
 /// How a palette's colours are spread over the levels.
 struct PaletteGradient {

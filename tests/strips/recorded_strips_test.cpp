@@ -9,7 +9,7 @@
 #include "support/box_reader.h"
 #include "support/dialog_script.h"
 #include "support/wait_until.h"
-#include "tools/scan_palette.h"
+#include "tools/palette_editor.h"
 #include "ui/notice_box.h"
 #include "views/scan/defects/defects_table.h"
 #include "views/scan/defects/defects_table_dialog.h"
@@ -578,6 +578,26 @@ TEST_F(StripScreen, TheColoursAreThoseOfTheActiveStripsKind) {
     EXPECT_EQ(backWall(1), QColor(255, 252, 0));
     EXPECT_EQ(combo.currentIndex(), 1);
     EXPECT_EQ(backWall(0).saturation(), 0);
+}
+
+TEST_F(StripScreen, ThePaletteEditorTellsWhatEchoesHaveAColour) {
+    SettingsStore store(QString{});
+    const Provide<SettingsStore> provide(store);
+    const std::vector<int16_t> everywhere = SyntheticTrace(1, {{0, 0.7}}, TestGain);
+    OperatedStrips screen(
+        TestInspection({{.Trace = std::vector<int16_t>(400, everywhere.front())}}));
+    PaletteBar::Content told;
+    DialogScript script;
+    script.In<CDLG_CustomColor>([&told](CDLG_CustomColor& editor) {
+        for (int percent = 1; percent < 50; ++percent)
+            editor.Control<QAbstractButton>(CDLG_CustomColor::RaiseLower).click();
+        told = editor.Control<PaletteBar>(CDLG_CustomColor::Preview).Shown();
+        editor.Control<QAbstractButton>(IDOK).click();
+    });
+    emit screen.Options().Coloring.activated(screen.Options().Coloring.count() - 1);
+    const QImage& picture = screen.Chart().StripAt(0).Picture();
+    const auto level = told.Table.indexOf(picture.pixel(10, picture.height() / 2));
+    EXPECT_NEAR(DecibelsOnScale(told.Colors, told.Mode, double(level) / StripWeakest), 36.9, 0.1);
 }
 
 TEST_F(StripScreen, ATofdStripKeepsItsPhaseAndContrastWhateverIsDoneToIt) {

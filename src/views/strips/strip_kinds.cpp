@@ -30,7 +30,7 @@ ColumnPainter PainterOfOrdinates(const CPulrec& settings, DisplayMode display, C
 
 QList<QRgb> MapStripPalette(const Strip& strip, const StripColoring& coloring) {
     QList<QRgb> colors = ScanColorTable(
-        coloring.Colors, coloring.IsOverDac(strip) ? ColorMode::Dac : ColorMode::Linear);
+        coloring.Colors, coloring.IsOverDac(strip) ? ColorMode::Dac : ColorMode::Strip);
     colors[StripBackground] = StripGrey;
     return colors;
 }

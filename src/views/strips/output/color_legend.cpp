@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "foundation/number_text.h"
 #include "signal/trace_scale.h"
+#include "tools/scan_palette.h"
 #include "ui/theme.h"
 #include "views/strips/strip_kinds.h"
 
@@ -22,17 +23,6 @@ static ColorScale EvenScale(Text unit, double weakest, double strongest) {
     return ScaleOfLevels(unit, [=](double share) { return std::lerp(weakest, strongest, share); });
 }
 
-/// The colours follow the amplitude; its level counts from one percent of screen height.
-static ColorScale MapScale(const CColorRepresentation& colors) {
-    const auto level = [](double amplitude) {
-        return amplitude > 0 ? std::clamp(20 * std::log10(amplitude) + 40, 0.0, 42.0) : 0;
-    };
-    const double low = level(colors.MinDB), high = level(colors.MaxDB);
-    return ScaleOfLevels(Text::Decibel, [=](double share) {
-        return share > 0 ? std::max(high + 20 * std::log10(share), low) : low;
-    });
-}
-
 std::optional<ColorScale> ColorScaleOf(const Strip& strip, const StripColoring& coloring) {
     const SpectrumState& spectrum = strip.Settings().Spectrum;
     const auto percentOfRf = [](int ordinate) {
@@ -48,9 +38,11 @@ std::optional<ColorScale> ColorScaleOf(const Strip& strip, const StripColoring& 
         return spectrum.FFTLogNormalize ? EvenScale(Text::Decibel, spectrum.FFTLogDB, 0)
                                         : EvenScale(Text::Percent, 0, 100);
     default:
-        return coloring.IsOverDac(strip)
-                   ? EvenScale(Text::Decibel, coloring.Colors.MinDBDAC, coloring.Colors.MaxDBDAC)
-                   : MapScale(coloring.Colors);
+        return ScaleOfLevels(Text::Decibel, [&](double strength) {
+            return DecibelsOnScale(coloring.Colors,
+                                   coloring.IsOverDac(strip) ? ColorMode::Dac : ColorMode::Strip,
+                                   1 - strength);
+        });
     }
 }
 

@@ -115,7 +115,7 @@ void StripOptions::OnColoringChosen(int entry) {
 
 void StripOptions::EditPalette() {
     StripColoring& coloring = Inspection().Coloring;
-    std::optional mode = Normalize.isChecked() ? ColorMode::Dac : ColorMode::Linear;
+    std::optional mode = Normalize.isChecked() ? ColorMode::Dac : ColorMode::Strip;
     if (Normalize.isChecked() && !std::ranges::all_of(Inspection().Strips, HasDacCurve))
         mode = AskColorMode(this);
     if (!mode)
