@@ -142,17 +142,24 @@ TEST(LiveFloorMap, FindsThePitAndShowsItAsItsFileDoes) {
     }
 }
 
+/// The farther apart the microphones are, the less does a wrong time turn the probe.
 TEST(LiveFloorMap, RecordsNoAngleThatIsOnlyMisheard) {
-    CScanSample floor = FloorSample(true, false);
-    std::get<CFloorMapSettings>(floor.Setup).maxAngle = 30;
-    HandDesk desk(floor);
-    desk.Order("angle 0");
-    desk.Begin();
-    desk.Order("habit outliers 9");
-    desk.Raster("25 105 60 5 1 1");
-    EXPECT_GT(desk.Count(), 200u);
-    for (size_t i = 0; i < desk.Count(); ++i)
-        EXPECT_NEAR(desk.Scan().Records()[i].Angle, 0, 1);
+    for (const float base : {100.0F, 200.0F, 480.0F}) {
+        SCOPED_TRACE(base);
+        CScanSample floor = FloorSample(true, false);
+        auto& setup = std::get<CFloorMapSettings>(floor.Setup);
+        setup.maxAngle = 30;
+        setup.base = base;
+        HandDesk desk(floor);
+        desk.Order(QString("base %1").arg(base));
+        desk.Order("angle 0");
+        desk.Begin();
+        desk.Order("habit outliers 9");
+        desk.Raster("25 105 60 5 1 1");
+        EXPECT_GT(desk.Count(), 200u);
+        for (size_t i = 0; i < desk.Count(); ++i)
+            EXPECT_NEAR(desk.Scan().Records()[i].Angle, 0, 1);
+    }
 }
 
 /// As under a hand that covers it.

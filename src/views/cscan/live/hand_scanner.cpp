@@ -72,16 +72,16 @@ void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* cons
     if (place)
         m_lastPlace = m_screen.Now();
     if (place && IsReady())
-        Take(*place, scan);
+        Take(*place, record, scan);
     else if (m_screen.Now() - m_lastPlace >= Missed)
         m_screen.AddAScan({}, scan);
 }
 
 /// Now and then the microphones hear a wrong place. Three in a row are right if a hand could pass
 /// them: however fast, it changes its speed but little from record to record.
-void HandScanner::Take(const ProbePosition& place, const CAScan& scan) {
+void HandScanner::Take(const ProbePosition& place, const CLinkDataRecord& record,
+                       const CAScan& scan) {
     constexpr double Misheard = 7; // mm; a cycle of the sound in air is longer
-    constexpr double Turned = 14;  // degrees; they move the second source, 30 mm off, as far
     // Before that, the microphones may not have listened anew.
     constexpr LiveTime Still = std::chrono::milliseconds(200);
     if (!m_latest.empty() && m_latest.back().Place == place) {
@@ -90,18 +90,20 @@ void HandScanner::Take(const ProbePosition& place, const CAScan& scan) {
             m_screen.AddAScan(place, same.Scan ? *std::exchange(same.Scan, {}) : scan);
         return;
     }
-    m_latest.push_back({place, m_records, m_screen.Now(), scan});
+    const ProbePlace first = GetSourcePlace(m_setup, record, 0);
+    const ProbePlace second = m_setup.Swivelling ? GetSourcePlace(m_setup, record, 1) : first;
+    m_latest.push_back({place, first, second, m_records, m_screen.Now(), scan});
     if (m_latest.size() < 3)
         return;
     const Heard &before = m_latest[0], &middle = m_latest[1], &next = m_latest[2];
     const double part = double(middle.Record - before.Record) / (next.Record - before.Record);
-    const auto aside = [&](auto axis) {
-        return middle.Place.*axis -
-               std::lerp(double(before.Place.*axis), double(next.Place.*axis), part);
-    };
     const double shown = std::min(part, 1 - part); // of the first or the last place's error
-    if (std::hypot(aside(&ProbePosition::X), aside(&ProbePosition::Y)) < Misheard * shown &&
-        std::abs(aside(&ProbePosition::Angle)) < Turned * shown)
+    const auto fits = [&](auto source) {
+        const ProbePlace &from = before.*source, &at = middle.*source, &to = next.*source;
+        return std::hypot(at.X - std::lerp(from.X, to.X, part),
+                          at.Y - std::lerp(from.Y, to.Y, part)) < Misheard * shown;
+    };
+    if (fits(&Heard::FirstSource) && fits(&Heard::SecondSource))
         for (Heard& heard : m_latest)
             if (const auto waiting = std::exchange(heard.Scan, {}))
                 m_screen.AddAScan(heard.Place, *waiting);

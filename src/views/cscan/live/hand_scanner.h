@@ -27,7 +27,7 @@ private:
     /// The microphones have heard the probe for long enough.
     bool IsReady() const;
     void FollowSignal(const CLinkDataRecord& record, bool heard);
-    void Take(const ProbePosition& place, const CAScan& scan);
+    void Take(const ProbePosition& place, const CLinkDataRecord& record, const CAScan& scan);
 
     CDLGT_CScan& m_screen;
     const AirbornePositioning m_setup;
@@ -38,9 +38,10 @@ private:
 
     struct Heard {
         ProbePosition Place;
-        int64_t Record;             ///< counted from the first one on
-        LiveTime Since;             ///< it was heard first
-        std::optional<CAScan> Scan; ///< until it is recorded
+        ProbePlace FirstSource, SecondSource; ///< one and the same, unless the probe swivels
+        int64_t Record;                       ///< counted from the first one on
+        LiveTime Since;                       ///< it was heard first
+        std::optional<CAScan> Scan;           ///< until it is recorded
     };
     int64_t m_records = 0;
     std::deque<Heard> m_latest;
