@@ -278,6 +278,26 @@ TEST(HandScan, RecordsNothingWhereTheProbeIsOnlyMisheard) {
         }
 }
 
+/// There a wrong time moves the place by half of what it would on a plate.
+TEST(HandScan, NoPlaceOnAPipeIsOnlyMisheard) {
+    CScanSample pipe = OnPipe(false);
+    auto& setup = std::get<CXYScanSettings>(pipe.Setup);
+    setup.CurvatureDiameter = 140;
+    setup.ScanIdx = 2;
+    HandDesk desk(pipe);
+    desk.Order("specimen pipe 140");
+    desk.Begin();
+    desk.Order("habit outliers 8.6");
+    const CScanGrid& grid = desk.Scan().Grid();
+    const int line = 30;
+    desk.Raster(QString("0 %1 %2 0.1 0.5 0.1")
+                    .arg(Edge + (line + 0.5) * grid.ColumnSize)
+                    .arg(grid.LengthExtent - 0.1));
+    EXPECT_GT(desk.Count(), 45u);
+    for (size_t i = 0; i < desk.Count(); ++i)
+        EXPECT_EQ(desk.Scan().Records()[i].Column, line);
+}
+
 /// Each tenth place is wrong, which is sooner than a place that stays is believed.
 TEST(HandScan, FindsAProbeThatRestsThoughItIsMisheardAgainAndAgain) {
     for (const int16_t generation : {1, 2}) {

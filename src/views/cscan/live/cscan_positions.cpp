@@ -24,23 +24,16 @@ AirbornePositioning AirbornePositioning::Of(const CXYEncoderSettings& setup, Len
             .Diameter = xy.IsCurvatureDiameterOn ? xy.CurvatureDiameter * factor : 0};
 }
 
-ProbePlace GetSourcePlace(const AirbornePositioning& setup, const CLinkDataRecord& record,
-                          size_t source) {
-    const auto distance = [&](size_t microphone) {
-        return setup.Calc.Distance(record.travelTimes[2 * source + microphone]);
-    };
-    return SurfacePosition(distance(1), distance(0), setup.Base, setup.Diameter);
-}
-
 std::optional<ProbePosition> GetPacketPosition(const AirbornePositioning& setup,
                                                const CLinkDataRecord& record) {
+    const auto& times = record.travelTimes;
     if (record.cut || record.airborneCode < 0 || !record.HasHeard(setup.Swivelling ? 2 : 1))
         return {};
-    const ProbePlace place = GetSourcePlace(setup, record, 0);
+    const ProbePlace place = SurfacePosition(
+        setup.Calc.Distance(times[1]), setup.Calc.Distance(times[0]), setup.Base, setup.Diameter);
     const std::optional<double> angle =
-        setup.Swivelling
-            ? setup.Calc.ComputeProbeAngle(record.travelTimes, setup.Base, setup.MicrophonesBehind)
-            : 0;
+        setup.Swivelling ? setup.Calc.ComputeProbeAngle(times, setup.Base, setup.MicrophonesBehind)
+                         : 0;
     if (place.Y < 0 || !angle)
         return {};
     return ProbePosition{place.Y, place.X, RoundToInt(*angle)};

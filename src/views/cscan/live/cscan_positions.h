@@ -24,11 +24,6 @@ struct AirbornePositioning {
                                   const CPositionCalc& calc);
 };
 
-/// Of the sound's first source, which is the probe's place, or of the second one on a swivelling
-/// probe: X along the microphones' bar, Y the distance from it.
-ProbePlace GetSourcePlace(const AirbornePositioning& setup, const CLinkDataRecord& record,
-                          size_t source);
-
 /// X is the distance from the microphones' bar, Y the place along it.
 std::optional<ProbePosition> GetPacketPosition(const AirbornePositioning& setup,
                                                const CLinkDataRecord& record);

@@ -77,6 +77,16 @@ void HandScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* cons
         m_screen.AddAScan({}, scan);
 }
 
+/// In a plane with the microphones. There a wrong distance shows at its full size, while the angle,
+/// or the place on a pipe, may change by less.
+static ProbePlace PlaceOfSource(const AirbornePositioning& setup, const CLinkDataRecord& record,
+                                size_t source) {
+    const auto distance = [&](size_t microphone) {
+        return setup.Calc.Distance(record.travelTimes[2 * source + microphone]);
+    };
+    return FlatPosition(distance(1), distance(0), setup.Base);
+}
+
 /// Now and then the microphones hear a wrong place. Three in a row are right if a hand could pass
 /// them: however fast, it changes its speed but little from record to record.
 void HandScanner::Take(const ProbePosition& place, const CLinkDataRecord& record,
@@ -90,8 +100,8 @@ void HandScanner::Take(const ProbePosition& place, const CLinkDataRecord& record
             m_screen.AddAScan(place, same.Scan ? *std::exchange(same.Scan, {}) : scan);
         return;
     }
-    const ProbePlace first = GetSourcePlace(m_setup, record, 0);
-    const ProbePlace second = m_setup.Swivelling ? GetSourcePlace(m_setup, record, 1) : first;
+    const ProbePlace first = PlaceOfSource(m_setup, record, 0);
+    const ProbePlace second = m_setup.Swivelling ? PlaceOfSource(m_setup, record, 1) : first;
     m_latest.push_back({place, first, second, m_records, m_screen.Now(), scan});
     if (m_latest.size() < 3)
         return;
