@@ -23,7 +23,7 @@ static QString FolderOf(const QString& path) {
     return QFileInfo(path).path();
 }
 
-/// The device beneath the one of each folder in which files were opened or saved.
+/// The device beneath the one of each folder, as it was last with its medium.
 static QHash<QString, uint64_t>& KnownFolders() {
     static QHash<QString, uint64_t> folders;
     return folders;
@@ -46,7 +46,12 @@ static bool LiesOn(QString folder, uint64_t beneath) {
 }
 
 bool IsMediumOut(const QString& folder) {
-    return LiesOn(folder, KnownFolders().value(QDir(folder).absolutePath()));
+    const QString path = QDir(folder).absolutePath();
+    if (LiesOn(path, KnownFolders().value(path)))
+        return true;
+    if (QFileInfo::exists(path))
+        KnownFolders()[path] = DeviceBeneath(path);
+    return false;
 }
 
 /// A colleague's evaluation may differ in one number, anywhere. Empty for a file that can't be

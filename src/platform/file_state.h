@@ -5,8 +5,9 @@
 
 #include <optional>
 
-/// The folder lies where a medium was mounted when a file of it was opened or saved, and that was
-/// taken out. What is written into it now would be hidden once the medium is back.
+/// The folder lies where a medium was mounted when this was asked last, or a file of it was opened
+/// or saved, and that was taken out. What is written into it now would be hidden once the medium is
+/// back.
 bool IsMediumOut(const QString& folder);
 
 /// A file as it was on the disk when this was made. Tells what has become of it since; one that got

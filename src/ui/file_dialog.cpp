@@ -106,6 +106,11 @@ static QString WithExtension(const QString& path, const QString& chosen,
 }
 
 static bool MayWrite(QWidget* owner, const QString& path, const FileDialogOptions& options) {
+    const QString folder = QFileInfo(path).path();
+    if (!QFileInfo(folder).isDir() || IsMediumOut(folder)) {
+        TellFailure(owner, LangText(Text::FileNotSaved), folder, LangText(Text::FolderMissing));
+        return false;
+    }
     if (IsBeingSaved(path)) { // whichever came last would replace the other
         TellFailure(owner, LangText(Text::FileNotSaved), path, LangText(Text::NameIsBeingSaved));
         return false;
@@ -228,7 +233,7 @@ protected:
     void accept() override {
         const bool isFolder = QFileInfo(ChosenPath()).isDir();
         const auto mayWrite = [this] {
-            return NameParts(GetFileNameFromPath(Path())).HasName() && HasFolder() &&
+            return NameParts(GetFileNameFromPath(Path())).HasName() &&
                    MayWrite(this, Path(), m_options);
         };
         if (!isFolder && !(acceptMode() == AcceptOpen ? IsThere() : mayWrite()))
@@ -283,15 +288,6 @@ private:
         if (QFileInfo::exists(ChosenPath()))
             return true;
         TellFailure(this, LangText(Text::FileNotOpened), ChosenPath(), ResultCode::FileMissing);
-        return false;
-    }
-
-    /// A folder that was typed with the name. Another is made with the dialog's own button.
-    bool HasFolder() {
-        const QString folder = QFileInfo(Path()).path();
-        if (QFileInfo(folder).isDir())
-            return true;
-        TellFailure(this, LangText(Text::FileNotSaved), folder, LangText(Text::FolderMissing));
         return false;
     }
 

@@ -34,6 +34,9 @@ static int IsGoneAfter(const QByteArray& events) {
     if (!QDir().mkpath("stick/tank") || !Write(path, "flaws"))
         return -2;
     const FileState file(path);
+    const QString folders[] = {QFileInfo(path).path() + u'/', QDir().absoluteFilePath("stick")};
+    if (IsMediumOut(folders[1])) // where nothing was saved yet
+        return -2;
     usleep(50'000); // a disk's clock ticks slowly
     for (const QByteArray& event : events.split(' '))
         if (!(event == "unmount"     ? umount("stick") == 0
@@ -45,7 +48,10 @@ static int IsGoneAfter(const QByteArray& events) {
                                      : QDir("stick/tank").removeRecursively()))
             return -2;
     const bool isOut = events.startsWith("unmount") && !events.endsWith("other");
-    return IsMediumOut(QFileInfo(path).path() + u'/') == isOut ? file.IsGone() : -2;
+    for (const QString& folder : folders)
+        if (IsMediumOut(folder) != isOut)
+            return -2;
+    return file.IsGone();
 }
 
 TEST(FileState, IsGoneWhenItWasLostAndNotWhenItWentWithItsMedium) {

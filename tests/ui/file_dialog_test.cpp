@@ -182,6 +182,20 @@ TEST_F(FileDialogs, InstrumentBuildsNamesWithButtons) {
     EXPECT_EQ(dialog.Path(), In("Tank.lbsi"));
 }
 
+TEST_F(FileDialogs, InstrumentSavesOnlyWhereAFolderIs) {
+    const QString gone = folder.filePath(QStringLiteral("gone"));
+    ASSERT_TRUE(QDir().mkdir(gone));
+    FileDialogOptions options = Options();
+    options.Folder = gone;
+    InstrumentDialog dialog(&window, options);
+    dialog.Create();
+    ASSERT_TRUE(QDir().rmdir(gone));
+    const BoxReader told;
+    dialog.Touch(Save);
+    EXPECT_TRUE(dialog.isVisible());
+    EXPECT_EQ(told.Texts, QStringList(gone));
+}
+
 TEST_F(FileDialogs, TheTypedExtensionChoosesTheKind) {
     InstrumentDialog dialog(
         &window, {.Folder = folder.path(), .Kinds = {{"Excel", "xls"}, {"Text", "txt"}}});
