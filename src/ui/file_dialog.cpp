@@ -16,6 +16,7 @@
 #include "ui/modal.h"
 #include "ui/name_dialog.h"
 #include "ui/pictures.h"
+#include "ui/places.h"
 #include "ui/progress.h"
 #include "ui/theme.h"
 #include "ui/unattended.h"
@@ -210,6 +211,10 @@ public:
                 [files = findChild<QTreeView*>()] { files->selectionModel()->clearSelection(); });
         if (auto* places = findChild<QListView*>(QStringLiteral("sidebar")))
             places->setMinimumWidth(RoundToInt(130 * zoom));
+        QList<QUrl> places;
+        for (const Place& place : Places())
+            places << QUrl::fromLocalFile(place.Path);
+        setSidebarUrls(places);
         KeepQtFromAsking();
         installEventFilter(this);
         m_name->installEventFilter(this);
@@ -330,7 +335,7 @@ std::optional<QString> ShowSaveFileDialog(QWidget* owner, FileDialogOptions opti
 
 namespace {
 enum : int {
-    FolderLabel = 1091,
+    FolderBox = 1137,
     FolderUp = 1092,
     NewFolder = 1093,
     FileList = 1120,
@@ -355,7 +360,7 @@ enum : int {
 } // namespace
 
 static constexpr ControlLayout SaveControls[] = {
-    {.Id = FolderLabel, .Factory = Make<QLabel>},
+    {.Id = FolderBox, .Factory = Make<QComboBox>},
     {.Id = FolderUp, .Factory = Make<CSmallButton>},
     {.Id = NewFolder, .Factory = Make<CSmallButton>, .TextId = Text::New},
     {.Id = FileList, .Factory = Make<QListView>},
@@ -422,6 +427,9 @@ void CFileDialogEx::MakeControls() {
     connect(m_name, &QLineEdit::textChanged, this, &CFileDialogEx::OnNameChanged);
     Control<CVirtualKB>(Keyboard).SetTarget(m_name);
 
+    connect(&Control<QComboBox>(FolderBox), &QComboBox::activated, this, [this](int place) {
+        OpenFolder(Control<QComboBox>(FolderBox).itemData(place).toString());
+    });
     auto& kinds = Control<QComboBox>(TypeBox);
     for (const FileKind& kind : m_options.Kinds)
         kinds.addItem(FilterOf(kind));
@@ -450,7 +458,7 @@ void CFileDialogEx::OnSize(const QSize& size) {
     const int right = SaveWindow.width(); // the panels stand at its right edge
     const int listWidth = right - 225;
     PlaceControl(FolderUp, {10, 8, 40, 30});
-    PlaceControl(FolderLabel, {56, 8, listWidth - 46 - 80, 30});
+    PlaceControl(FolderBox, {56, 8, listWidth - 46 - 80, 30});
     PlaceControl(NewFolder, {10 + listWidth - 75, 8, 75, 30});
     PlaceControl(FileList, {10, 42, listWidth, 150});
     const int labelWidth = 90;
@@ -492,9 +500,11 @@ QString CFileDialogEx::Path() const {
 void CFileDialogEx::OpenFolder(const QString& folder) {
     m_folder = QDir(folder).absolutePath();
     m_list->setRootIndex(m_files->setRootPath(m_folder));
-    auto& label = Control<QLabel>(FolderLabel);
-    label.setText(
-        label.fontMetrics().elidedText(QDir::toNativeSeparators(m_folder), Qt::ElideLeft, 250));
+    auto& places = Control<QComboBox>(FolderBox);
+    places.clear();
+    places.addItem(places.fontMetrics().elidedText(m_folder, Qt::ElideLeft, 230), m_folder);
+    for (const Place& place : Places())
+        places.addItem(style()->standardIcon(place.Icon), place.Name, place.Path);
     const bool custom = Control<CSmallButton>(PrefixToggle).IsPressed();
     const QString prefix = custom ? CustomPrefix() : m_options.Prefix;
     if (prefix.isEmpty())

@@ -1,62 +1,22 @@
 #include "ui/folder_tree.h"
 
-#include "foundation/language.h"
 #include "platform/paths.h"
 #include "ui/display_services.h"
 #include "ui/idle_selection.h"
 #include "ui/natural_order.h"
+#include "ui/places.h"
 #include "ui/zoom.h"
 
 #include <QDir>
 #include <QPainter>
-#include <QStorageInfo>
-
-#include <map>
 
 namespace {
 
 constexpr int PathRole = Qt::UserRole;
 constexpr int FilledRole = Qt::UserRole + 1;
 
-struct Place {
-    QString Path;
-    QString Name;
-    QStyle::StandardPixmap Icon;
-    bool operator==(const Place&) const = default;
-};
-
 QString PathOf(const QTreeWidgetItem* item) {
     return item ? item->data(0, PathRole).toString() : QString();
-}
-
-/// What an operator plugs in or reaches over the network, not what the system mounts for itself.
-bool IsDrive(const QStorageInfo& volume) {
-    static const QStringList folders = {QStringLiteral("/media/"), QStringLiteral("/run/media/"),
-                                        QStringLiteral("/mnt")};
-    static const QList<QByteArray> networks = {"nfs", "nfs4", "cifs", "smb3", "fuse.sshfs"};
-    const auto holds = [&](const QString& folder) { return volume.rootPath().startsWith(folder); };
-    const bool pluggedIn =
-        volume.device().startsWith("/dev/") && std::ranges::any_of(folders, holds);
-    return volume.isReady() && (pluggedIn || networks.contains(volume.fileSystemType()));
-}
-
-QString DriveName(const QStorageInfo& volume) {
-    return volume.name().isEmpty() ? QFileInfo(volume.rootPath()).fileName() : volume.name();
-}
-
-QList<Place> Places() {
-    QList<Place> places = {
-        {QDir::homePath(), LangText(Text::Home), QStyle::SP_DirHomeIcon},
-        {QDir::rootPath(), LangText(Text::Computer), QStyle::SP_ComputerIcon},
-    };
-    // The system lists them as they were mounted, one over the other if need be.
-    std::map<QString, QString> drives;
-    for (const QStorageInfo& volume : QStorageInfo::mountedVolumes())
-        if (IsDrive(volume))
-            drives[volume.rootPath()] = DriveName(volume);
-    for (const auto& [path, name] : drives)
-        places << Place{path, name, QStyle::SP_DriveHDIcon};
-    return places;
 }
 
 bool IsWithin(const QString& path, const QString& folder) {

@@ -7,6 +7,7 @@
 #include "ui/file_name.h"
 #include "ui/progress.h"
 
+#include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFile>
 #include <QFileDialog>
@@ -180,6 +181,16 @@ TEST_F(FileDialogs, InstrumentBuildsNamesWithButtons) {
     dialog.Touch(Save);
     EXPECT_EQ(dialog.result(), IDOK);
     EXPECT_EQ(dialog.Path(), In("Tank.lbsi"));
+}
+
+TEST_F(FileDialogs, InstrumentLeadsToThePlacesOfTheBrowser) {
+    InstrumentDialog dialog(&window, Options());
+    dialog.Create();
+    auto& places = dialog.Control<QComboBox>(1137);
+    EXPECT_TRUE(places.currentText().endsWith(folder.path().right(10)));
+    places.setFocus();
+    QTest::keyClick(&places, Qt::Key_Down);
+    EXPECT_EQ(dialog.Path(), QDir::home().filePath(QStringLiteral("BS000001.lbsi")));
 }
 
 TEST_F(FileDialogs, InstrumentSavesOnlyWhereAFolderIs) {
