@@ -110,7 +110,8 @@ void CFileListCtrl::ListFolder(const QString& folder) {
         setCurrentIndex(m_files.index(found, 0));
     else if (last >= 0 && m_files.Kind.AlwaysSelected)
         setCurrentIndex(m_files.index(std::clamp(row, 0, last), 0));
-    verticalScrollBar()->setValue(place);
+    const int moved = found >= 0 ? found - row : 0; // it stays where it was on the screen
+    verticalScrollBar()->setValue(place + moved * verticalHeader()->defaultSectionSize());
     if (!again)
         SetColumnWidths();
 }

@@ -80,6 +80,20 @@ TEST_F(Browser, FollowsTheDiskAndKeepsTheSelection) {
     EXPECT_EQ(files.GetSelectedPath(), folder.filePath(QStringLiteral("a.lbsi")));
 }
 
+TEST_F(Browser, TheSelectedFileStaysWhereItIsWhileOthersCome) {
+    for (int i = 0; i < 100; ++i)
+        Write(QStringLiteral("plate %1.lbsi").arg(i));
+    CPPBrowser browser;
+    browser.show();
+    auto& files = browser.Control<CFileListCtrl>(1015);
+    files.setCurrentIndex(files.model()->index(50, 0));
+    const int before = files.visualRect(files.currentIndex()).top();
+    for (int i = 0; i < 30; ++i)
+        Write(QStringLiteral("line %1.lbsi").arg(i));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Names(browser).size() == 130; }, 3000));
+    EXPECT_EQ(files.visualRect(files.currentIndex()).top(), before);
+}
+
 TEST_F(Browser, ShowsTheParentOfAFolderThatIsGone) {
     QDir(folder.path()).mkpath(QStringLiteral("Job"));
     CPPBrowser browser;
