@@ -502,7 +502,8 @@ void CFileDialogEx::OpenFolder(const QString& folder) {
     m_list->setRootIndex(m_files->setRootPath(m_folder));
     auto& places = Control<QComboBox>(FolderBox);
     places.clear();
-    places.addItem(places.fontMetrics().elidedText(m_folder, Qt::ElideLeft, 230), m_folder);
+    const int width = RoundToInt(230 * ZoomOf(*this));
+    places.addItem(places.fontMetrics().elidedText(m_folder, Qt::ElideLeft, width), m_folder);
     for (const Place& place : Places())
         places.addItem(style()->standardIcon(place.Icon), place.Name, place.Path);
     const bool custom = Control<CSmallButton>(PrefixToggle).IsPressed();
