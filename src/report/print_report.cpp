@@ -3,7 +3,6 @@
 #include "foundation/language.h"
 #include "foundation/registry.h"
 #include "model/preferences.h"
-#include "platform/paths.h"
 #include "report/print_dialogs.h"
 #include "report/printer.h"
 #include "report/printer_choice.h"
@@ -11,7 +10,6 @@
 #include "ui/file_dialog.h"
 #include "ui/message_box.h"
 
-#include <QDir>
 #include <QFileInfo>
 #include <QPrinter>
 #include <QPrinterInfo>
@@ -30,8 +28,6 @@ static std::optional<QString> AskForFile(QWidget* window, const FileKind& kind) 
     CRegistry key(GetAppPreferences().RegistryPath);
     QString folder;
     key.ReadString(FolderValue, folder);
-    if (folder.isEmpty() || !QDir(folder).exists())
-        folder = Paths::ResultsRoot();
     const auto path = ShowSaveFileDialog(
         window, {.Folder = folder,
                  .Kinds = {kind},

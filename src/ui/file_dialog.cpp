@@ -314,13 +314,18 @@ static std::optional<QString> RunOnDesktop(QWidget* owner, const FileDialogOptio
     return dialog.Path();
 }
 
-std::optional<QString> ShowOpenFileDialog(QWidget* owner, const FileDialogOptions& options) {
+/// The one that the caller has in mind may be gone, or its medium.
+static QString FolderToBeginIn(const QString& folder) {
+    return QFileInfo(folder).isDir() && !IsMediumOut(folder) ? folder : Paths::ResultsRoot();
+}
+
+std::optional<QString> ShowOpenFileDialog(QWidget* owner, FileDialogOptions options) {
+    options.Folder = FolderToBeginIn(options.Folder);
     return RunOnDesktop(owner, options, QFileDialog::AcceptOpen);
 }
 
 std::optional<QString> ShowSaveFileDialog(QWidget* owner, FileDialogOptions options) {
-    if (IsMediumOut(options.Folder))
-        options.Folder = Paths::ResultsRoot();
+    options.Folder = FolderToBeginIn(options.Folder);
     if (Unattended* nobody = Provide<Unattended>::Current())
         return nobody->Files.emplace_back(FreePath(options, *nobody));
     if (!CurrentStation().IsInstrument)

@@ -23,7 +23,7 @@ ResultCode ReasonOf(ResultCode failure, const QString& path, const FileKind& kin
 
 /// What a file dialog asks for.
 struct FileDialogOptions {
-    QString Folder;
+    QString Folder;              ///< that of the results when this one is gone
     std::vector<FileKind> Kinds; ///< the first is offered
     QString Prefix = {}; ///< the next free numbered name is proposed, as "BS" for BS000001.lbsi
     QString Name = {};   ///< proposed instead
@@ -40,7 +40,7 @@ struct FileDialogOptions {
 /// file that exists. Nothing when it was cancelled.
 std::optional<QString> ShowSaveFileDialog(QWidget* owner, FileDialogOptions options);
 /// Asks for an existing file.
-std::optional<QString> ShowOpenFileDialog(QWidget* owner, const FileDialogOptions& options);
+std::optional<QString> ShowOpenFileDialog(QWidget* owner, FileDialogOptions options);
 
 /// The save dialog of the instrument, where nobody has a keyboard: keys on the screen, and buttons
 /// that build the name of an inspection from a prefix, a counter and a direction.

@@ -1,5 +1,6 @@
 #include "foundation/current.h"
 #include "foundation/registry.h"
+#include "platform/paths.h"
 #include "platform/station.h"
 #include "support/box_reader.h"
 #include "ui/buttons.h"
@@ -128,6 +129,20 @@ TEST_F(FileDialogs, DesktopAsksBeforeItReplacesAFile) {
     EXPECT_EQ(path, In("BS000001.lbsi"));
     save("BS000001", 1);
     EXPECT_EQ(path, std::nullopt);
+}
+
+TEST_F(FileDialogs, BeginAmongTheResultsWhereTheirFolderIsGone) {
+    FileDialogOptions options = Options();
+    options.Folder = In("gone");
+    for (const auto& ask : {ShowOpenFileDialog, ShowSaveFileDialog}) {
+        QTimer::singleShot(0, qApp, [] {
+            auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            EXPECT_EQ(dialog->directory().path(), Paths::ResultsRoot());
+            dialog->reject();
+        });
+        EXPECT_EQ(ask(&window, options), std::nullopt);
+    }
 }
 
 TEST_F(FileDialogs, ANameIsTakenWhileItsFileIsBeingSaved) {

@@ -4,7 +4,6 @@
 #include "foundation/path_functions.h"
 #include "link/instrument_link.h"
 #include "model/preferences.h"
-#include "platform/paths.h"
 #include "report/print_report.h"
 #include "setup/channel_file_kinds.h"
 #include "setup/pulser/readiness.h"
@@ -240,8 +239,7 @@ void CDLG_MultiChannel::OnKey(InstrumentKey key) {
 // --- The file
 
 static FileDialogOptions SetupFileOptions() {
-    const QString folder = GetAppPreferences().GetDefaultFolder(ScanStage::MultiChannelSettings);
-    return {.Folder = QFileInfo(folder).isDir() ? folder : Paths::ResultsRoot(),
+    return {.Folder = GetAppPreferences().GetDefaultFolder(ScanStage::MultiChannelSettings),
             .Kinds = {{LangText(Text::MultiChannelSettings), SetupFileExtension}},
             .Prefix = QStringLiteral("MCS"),
             .Title = SelectFileTitle()};

@@ -4,7 +4,6 @@
 #include "foundation/path_functions.h"
 #include "model/channel/pulrec.h"
 #include "model/preferences.h"
-#include "platform/paths.h"
 #include "setup/channel_files.h"
 #include "setup/devices/gps_dialog.h"
 #include "ui/message_box.h"
@@ -132,10 +131,7 @@ void CRecordedScreen::Leave() {
 // --- Files
 
 QString CRecordedScreen::InspectionFolder() const {
-    if (m_path.isEmpty())
-        return DefaultFolderOf(this);
-    const QString folder = SplitFilePath(m_path).folder; // perhaps of a drive that was taken out
-    return QFileInfo::exists(folder) ? folder : Paths::ResultsRoot();
+    return m_path.isEmpty() ? DefaultFolderOf(this) : SplitFilePath(m_path).folder;
 }
 
 void CRecordedScreen::RememberPath(const QString& path) {
