@@ -3,6 +3,7 @@
 #include "careful/pulser_hands.h"
 #include "support/box_reader.h"
 
+#include <array>
 #include <cmath>
 
 namespace {
@@ -11,6 +12,17 @@ constexpr double Tip = 12, TipFrom = 110, TipTo = 150; // millimetres
 
 CWeldSpecimen WeldBehind(double water) {
     return {{.WaterPath = water}, 1};
+}
+
+/// Where probes ring, noise may lift an earlier half wave of the lateral wave over the interface
+/// gate's threshold. Such a column lies a cycle beside its neighbours until it is straightened.
+bool MayBeginEarlier(const ScanSettings& settings, const CWeldSpecimen& weld) {
+    const double crest = settings.Shown.HeightOf(weld.Echoes(TipFrom).front());
+    const double threshold = settings.Search.Threshold;
+    return std::ranges::any_of(std::array{1, 3}, [&](int halfWaves) { // those that go up
+        const double height = crest * std::exp2(-std::pow(halfWaves / settings.Shown.Cycles, 2));
+        return std::abs(height - threshold) < 0.1 * threshold;
+    });
 }
 
 } // namespace
@@ -154,6 +166,8 @@ std::optional<Fault> TofdWalk::Compare(const Recording& truth, bool opened) {
         if (place < TipFrom + 4 || place > TipTo - 4)
             continue;
         const CWeldSpecimen weld = WeldBehind(right.Seen->Water);
+        if (settings.FollowsSurface && MayBeginEarlier(settings, weld))
+            continue;
         const double delay =
             settings.FollowsSurface ? weld.TimeOf(0) - 1000 * base / velocity : settings.ProbeDelay;
         const double path = (weld.TimeOf(Tip) - delay) * velocity / 2000;
