@@ -44,16 +44,22 @@ TEST_F(TofdDialogs, ProbeSettingsAreSteppedWithTheKeysAndOthersStayExact) {
     EXPECT_EQ(dialog.Values().ProbeDelay, 4.003F);
 }
 
-TEST_F(TofdDialogs, ProbeSettingsShowTheSeparationThatCounts) {
-    const auto shown = [](float separation, bool inches) {
-        const CTOFDSettings dialog({.Velocity = 500, .Separation = separation}, inches);
-        return dialog.Control<CParamControl>(CTOFDSettings::FirstRowId + CTOFDSettings::Base)
-            .GetParam()
-            ->FormatValue();
+TEST_F(TofdDialogs, ProbeSettingsShowWhatCounts) {
+    const auto shown = [](float separation, bool inches, float delay = 0) {
+        const CTOFDSettings dialog({.Velocity = 500, .ProbeDelay = delay, .Separation = separation},
+                                   inches);
+        const auto value = [&](CTOFDSettings::Row row) {
+            return dialog.Control<CParamControl>(CTOFDSettings::FirstRowId + row)
+                .GetParam()
+                ->FormatValue();
+        };
+        return value(CTOFDSettings::Base) + " | " + value(CTOFDSettings::ProbeDelay);
     };
-    EXPECT_EQ(shown(3.15F, true), "3.15");
-    EXPECT_EQ(shown(62.5F, false), "62.5");
-    EXPECT_EQ(shown(80, false), "80");
+    EXPECT_EQ(shown(3.15F, true), "3.15 | 0");
+    EXPECT_EQ(shown(62.5F, false), "62.5 | 0");
+    EXPECT_EQ(shown(80, false, 4.25F), "80 | 4.25");
+    // A strip whose base nobody has set, behind an interface gate.
+    EXPECT_EQ(shown(0, false, -2.5F), "0 | -2.5");
 }
 
 TEST_F(TofdDialogs, TheBaseOfAChannelGoesInTheOperatorsIncrement) {

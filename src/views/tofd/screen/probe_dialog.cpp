@@ -49,9 +49,9 @@ CPulrecParamDesc Describe(const Definition& row, bool inches, float value) {
     param.UnitTextId = scale.Unit;
     param.Decimals = scale.Decimals;
     param.IsMeasure = row.Label == Text::Base;
-    param.Min = scale.Min;
-    param.Max = scale.Max;
-    param.Value = std::clamp(value, scale.Min, scale.Max);
+    param.Min = std::min(scale.Min, value); // a scan may bring along what nobody could set
+    param.Max = std::max(scale.Max, value);
+    param.Value = value;
     param.Steps = scale.Steps;
     param.StepIndex = scale.StepIndex;
     return param;

@@ -126,20 +126,16 @@ bool CTOFDPPDlg::MayLinearize(const TofdGeometry& probes) {
 
 void CTOFDPPDlg::ChangeProbeSettings() {
     do {
-        TofdData& scan = *Scan().Data();
+        const TofdData& scan = *Scan().Data();
         const TofdGeometry probes = scan.Geometry();
-        CTOFDSettings dialog({.Velocity = probes.Velocity,
-                              .ProbeDelay = probes.ProbeDelay,
-                              .Separation = probes.Separation},
-                             scan.Imperial, this);
-        const TofdData::ProbeSettings offered = dialog.Values();
+        const TofdData::ProbeSettings present = {.Velocity = probes.Velocity,
+                                                 .ProbeDelay = probes.ProbeDelay,
+                                                 .Separation = probes.Separation};
+        CTOFDSettings dialog(present, scan.Imperial, this);
         if (dialog.DoModal() != IDOK)
             return;
-        TofdData::ProbeSettings chosen = dialog.Values();
-        const bool isOther = chosen != offered;
-        if (chosen.ProbeDelay == offered.ProbeDelay) // the dialog has none below 0
-            chosen.ProbeDelay = probes.ProbeDelay;
-        if (isOther && (!scan.IsLinearized() || MayLinearize(scan.GeometryWith(chosen))))
+        const TofdData::ProbeSettings chosen = dialog.Values();
+        if (chosen != present && (!scan.IsLinearized() || MayLinearize(scan.GeometryWith(chosen))))
             Scan().Change([&chosen](TofdData& changed) { changed.SetProbeSettings(chosen); });
     } while (WantsOtherProbeSettings());
 }
