@@ -12,6 +12,7 @@ public:
     virtual void Layout(LayoutArea& area) const = 0;
     virtual void WriteToWord(CWordReport& word) const = 0;
     virtual bool IsPageBreak() const { return false; }
+    virtual bool IsBlankLine() const { return false; }
 };
 
 class CNewPage : public CPrintObject {
@@ -33,6 +34,7 @@ public:
 
     void AppendText(const QString& text, const TextStyle& style);
     void SetAlignment(ReportAlign alignment) { m_alignment = alignment; }
+    bool IsBlankLine() const override { return m_runs.empty(); }
 
     void Layout(LayoutArea& area) const override;
     void WriteToWord(CWordReport& word) const override;

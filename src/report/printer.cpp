@@ -76,7 +76,16 @@ ResultCode CPrinter::ExportToWord(const QString& path) const {
         return ResultCode::NotSupported;
     CWordReport word(m_setup);
     m_title.WriteToWord(word);
+    std::vector<const CPrintObject*> blankLines; // at the end of a page, they might need another
     for (const auto& object : m_body.Objects()) {
+        if (object->IsBlankLine()) {
+            blankLines.push_back(object.get());
+            continue;
+        }
+        if (!object->IsPageBreak())
+            for (const CPrintObject* line : blankLines)
+                line->WriteToWord(word);
+        blankLines.clear();
         object->WriteToWord(word);
         if (object->IsPageBreak())
             m_title.WriteToWord(word);

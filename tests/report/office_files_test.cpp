@@ -93,17 +93,26 @@ TEST_F(OfficeFiles, LibreOfficeReadsTheWordDocument) {
     EXPECT_EQ(words, "Title Größe {1} \\ Δs a1 b2 second line Title last");
 }
 
-TEST_F(OfficeFiles, ATableThatFillsTheLastPageIsTheEnd) {
-    CPrinter report;
-    report.SetPageSetup({.Margins = {20, 15, 20, 15}});
-    report.BeginTable({.ColumnWidths = {100}, .RowHeights = {230, 35}});
-    report.AddText("filled");
-    report.EndTable();
-    ASSERT_EQ(report.ExportToWord(m_folder.filePath("t.doc")), ResultCode::Ok);
-    const auto pdf = Converted(m_folder, "t.doc", "pdf", "t.pdf");
-    if (!pdf)
-        GTEST_SKIP() << "needs LibreOffice Writer";
-    EXPECT_EQ(QString::fromLatin1(*pdf).count(QRegularExpression("/Type */Page\\b")), 1);
+TEST_F(OfficeFiles, ATableThatFillsAPageIsItsEnd) {
+    for (const auto& [blankLines, pages] : {std::pair(0, 1), {1, 1}, {1, 2}}) {
+        CPrinter report;
+        report.SetPageSetup({.Margins = {20, 15, 20, 15}});
+        report.BeginTable({.ColumnWidths = {100}, .RowHeights = {230, 35}});
+        report.AddText("filled");
+        report.EndTable();
+        for (int i = 0; i < blankLines; ++i)
+            report.NewLine();
+        for (int page = 1; page < pages; ++page) {
+            report.NewPage();
+            report.AddText("next");
+        }
+        ASSERT_EQ(report.ExportToWord(m_folder.filePath("t.doc")), ResultCode::Ok);
+        const auto pdf = Converted(m_folder, "t.doc", "pdf", "t.pdf");
+        if (!pdf)
+            GTEST_SKIP() << "needs LibreOffice Writer";
+        EXPECT_EQ(QString::fromLatin1(*pdf).count(QRegularExpression("/Type */Page\\b")), pages)
+            << blankLines;
+    }
 }
 
 /// Long texts go on in further records of the file.
