@@ -32,7 +32,8 @@ CInspDataDlg::CInspDataDlg(QWidget* parent, const Data& inspection)
     label.setTextFormat(Qt::PlainText); // the name comes from a file
     label.setFont(UiFont(10));
     label.setText(InspectionLines(inspection));
-    const int width = std::clamp(label.sizeHint().width() + 20, 260, 700);
+    // In a window of another size the letters grow by whole pixels, and so a little more.
+    const int width = std::clamp(label.sizeHint().width() * 21 / 20 + 20, 260, 700);
     const int height = inspection.Averaging.isEmpty() ? 105 : 125;
     ResizeClient({width, height});
     label.setGeometry(10, 5, width - 20, height - 45);
