@@ -106,6 +106,22 @@ TEST(Param, GoesInSteps) {
     EXPECT_EQ(channel.GetParamInt(MeasValue), 0) << "disabled";
 }
 
+TEST(Param, IsExactlyWhatItWasAfterAsManyStepsBack) {
+    CPulrec channel;
+    const auto there = [&](Param id, float from, int steps) {
+        CPulrecParam& param = channel.At(id);
+        param.SetValue(from);
+        for (int step = 0; step < 2 * steps; ++step)
+            step < steps ? param.StepUp() : param.StepDown();
+        EXPECT_EQ(param.GetValue(), from);
+    };
+    for (const auto& [id, typed] :
+         {std::pair(Range, 63.3F), {aStart, 15.7F}, {aWidth, 2.1F}, {ProbeDelay, 0.97F}})
+        there(id, channel.At(id).RoundTyped(typed), 30);
+    constexpr float dragged = 21.63712F;
+    there(aWidth, dragged, 1);
+}
+
 TEST(Param, TakesOnlyWhatFits) {
     CPulrec channel;
     CPulrecParam& gain = channel.At(Gain);

@@ -15,6 +15,11 @@
 static const QString ParamClassName = QStringLiteral("CPulrecParam");
 static constexpr int MostDecimals = 3;
 
+/// Single precision loses a bit here and there. This is the number that was meant.
+static float Exact(double value) {
+    return float(RoundToDecimals(value, MostDecimals));
+}
+
 void CPulrecParam::Setup(const CPulrecParamDesc& desc, const CPulrec* channel) {
     m_desc = desc;
     m_channel = channel;
@@ -168,7 +173,9 @@ float CPulrecParam::StepNumber(float value, bool up) const {
     if (m_desc.Steps.empty())
         return value;
     const float step = m_desc.Steps[size_t(m_desc.StepIndex)];
-    const float next = up ? value + step : value - step;
+    float next = up ? value + step : value - step;
+    if (value == Exact(double(value))) // else it was dragged or measured
+        next = Exact(double(next));
     // What would show as zero is zero.
     const float shown = float(std::pow(10.0, -m_desc.Decimals));
     return std::abs(next) < std::min(shown, m_desc.Steps.front()) / 2 ? 0 : next;
@@ -234,7 +241,7 @@ float CPulrecParam::RoundTyped(float value) const {
         return value;
     // 25 inches are 24999.999 steps of 0.001 in single precision, and mean 25.
     constexpr double roundingError = 0.03; // of the longest gate
-    return float(std::floor(double(value) / step + roundingError) * step);
+    return Exact(std::floor(double(value) / step + roundingError) * step);
 }
 
 void CPulrecParam::Open(float value) {
