@@ -211,7 +211,8 @@ std::vector<float> CAScanPresenter::TemplatePoints(const CSingleTemplateData& en
     } else if (display != DisplayMode::Spectrum) {
         CAScan scan(int(entry.Trace1.size()));
         scan.SetData(entry.Trace1, entry.Trace2);
-        CAScanEvaluator(*m_channel, m_channel->TemplateData->SampleScale()).Process(scan, {});
+        CAScanEvaluator(*m_channel, m_channel->TemplateData->SampleScale())
+            .Process(scan, Overrides);
         const bool rf = display == DisplayMode::RF;
         for (const float ordinate :
              AtTheirPlaces(scan.Display(), *m_channel, rf ? MiddleOrdinate : 0))

@@ -299,6 +299,28 @@ TEST(AScanPresenter, ATemplatesEchoesAreAsHighAsOnTheHardwareThatTheyComeFrom) {
     }
 }
 
+TEST(AScanPresenter, ATemplatesEchoIsAsHighAsItWasWithAndWithoutTheStandardLevel) {
+    for (const auto& [fixed, height] :
+         {std::pair(0U, 0.3), {unsigned(PP_NO_STANDARD_LEVEL), 0.6}}) {
+        Presented p;
+        ShowEchoes(p.channel, {{0.4, 0.6}}, 40);
+        for (const auto& [param, value] :
+             {std::pair(Param::aSwitch, 1.0F), {Param::aStart, 5.0F}, {Param::aWidth, 80.0F}})
+            p.channel.ChangeParamValue(param, value);
+        p.channel.StandardLevelOn = true;
+        p.channel.StandardLevel = 0.3F;
+        p.channel.TemplateData = std::make_unique<CTemplateData>(p.channel);
+        p.channel.TemplateData->AddEntry(p.channel.CurrentAScan(), 6);
+        p.presenter.Overrides.Fixed = fixed;
+        p.presenter.UpdateTemplates();
+        EXPECT_NEAR(std::ranges::max(p.Curve(AScanDrawing::Template1).Points), height, 0.01);
+        CAScan shown(p.channel.CurrentAScan());
+        shown.Invalidate();
+        p.presenter.ShowAScan(shown);
+        EXPECT_NEAR(std::ranges::max(p.drawing.Trace) / 511.5, height, 0.01);
+    }
+}
+
 TEST(AScanPresenter, ATemplatesEchoKeepsItsPlaceWhereverTheOperatorLooks) {
     for (const DisplayMode display : {DisplayMode::FullWave, DisplayMode::RF}) {
         SCOPED_TRACE(int(display));
