@@ -8,6 +8,7 @@
 #include "foundation/registry.h"
 #include "foundation/result_info.h"
 #include "foundation/round.h"
+#include "platform/drives.h"
 #include "platform/paths.h"
 #include "platform/station.h"
 #include "ui/buttons.h"
@@ -316,7 +317,7 @@ static std::optional<QString> RunOnDesktop(QWidget* owner, const FileDialogOptio
 
 /// The one that the caller has in mind may be gone, or its medium.
 static QString FolderToBeginIn(const QString& folder) {
-    return QFileInfo(folder).isDir() && !IsMediumOut(folder) ? folder : Paths::ResultsRoot();
+    return IsFolderThere(folder) && !IsMediumOut(folder) ? folder : Paths::ResultsRoot();
 }
 
 std::optional<QString> ShowOpenFileDialog(QWidget* owner, FileDialogOptions options) {

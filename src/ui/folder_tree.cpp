@@ -1,5 +1,6 @@
 #include "ui/folder_tree.h"
 
+#include "platform/drives.h"
 #include "platform/paths.h"
 #include "ui/display_services.h"
 #include "ui/idle_selection.h"
@@ -193,7 +194,7 @@ QTreeWidgetItem* CFSTree::FindPath(const QString& path) {
 
 bool CFSTree::SelectPath(const QString& path) {
     const QString clean = QDir::cleanPath(path);
-    QTreeWidgetItem* item = QFileInfo(clean).isDir() ? FindPath(clean) : nullptr;
+    QTreeWidgetItem* item = IsFolderThere(clean) ? FindPath(clean) : nullptr;
     if (!item || item->isDisabled())
         return false;
     for (QTreeWidgetItem* above = item->parent(); above; above = above->parent())

@@ -1,6 +1,7 @@
 #include "ui/screen_tools.h"
 
 #include "foundation/result_info.h"
+#include "platform/drives.h"
 #include "platform/station.h"
 #include "ui/message_box.h"
 #include "ui/modal.h"
@@ -39,7 +40,7 @@ void TellIfNewer(QWidget* owner, ResultCode read) {
 
 QString UsableFolder(const QString& folder, const QString& otherwise) {
     const bool isOurs = folder.startsWith(Paths::ResultsRoot() + u'/');
-    return QFileInfo(folder).isDir() || (isOurs && QDir().mkpath(folder)) ? folder : otherwise;
+    return IsFolderThere(folder) || (isOurs && QDir().mkpath(folder)) ? folder : otherwise;
 }
 
 FocusGuard::~FocusGuard() {

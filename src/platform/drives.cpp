@@ -1,0 +1,48 @@
+#include "platform/drives.h"
+
+#include <QFileInfo>
+
+#include <future>
+#include <map>
+#include <mntent.h>
+#include <set>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+bool IsFolderThere(const QString& folder) {
+    static std::map<QString, std::future<bool>> answers;
+    std::future<bool>& answer = answers[folder];
+    const auto comesWithin = [&](auto time) {
+        return answer.wait_for(time) == std::future_status::ready;
+    };
+    if (answer.valid() && !comesWithin(0s)) // it was asked before
+        return false;
+    std::packaged_task<bool()> ask([folder] { return QFileInfo(folder).isDir(); });
+    answer = ask.get_future();
+    std::thread(std::move(ask)).detach();
+    return comesWithin(1s) && answer.get();
+}
+
+static bool IsDrive(const mntent& mount) {
+    static constexpr std::string_view Folders[] = {"/media/", "/run/media/", "/mnt"};
+    static constexpr std::string_view Networks[] = {"nfs", "nfs4", "cifs", "smb3", "fuse.sshfs"};
+    const auto holds = [&](std::string_view folder) {
+        return std::string_view(mount.mnt_dir).starts_with(folder);
+    };
+    const bool isDevice = std::string_view(mount.mnt_fsname).starts_with("/dev/");
+    return (isDevice && std::ranges::any_of(Folders, holds)) ||
+           std::ranges::find(Networks, mount.mnt_type) != std::end(Networks);
+}
+
+QStringList Drives() {
+    std::set<QString> drives; // they may be mounted one over the other
+    if (FILE* mounts = setmntent("/proc/self/mounts", "r")) {
+        while (const mntent* mount = getmntent(mounts))
+            if (IsDrive(*mount))
+                drives.insert(QFile::decodeName(mount->mnt_dir));
+        endmntent(mounts);
+    }
+    std::erase_if(drives, [](const QString& drive) { return !IsFolderThere(drive); });
+    return {drives.begin(), drives.end()};
+}
