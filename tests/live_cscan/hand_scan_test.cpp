@@ -477,6 +477,26 @@ TEST(HandScan, SavingAddsNothingAndAFailureLosesNothing) {
     desk.Screen.reset();
 }
 
+TEST(HandScan, AsksNothingWhereAHandOnlyTrembles) {
+    for (const CScanSample& sample : {HandPatch, FloorSample(false, false)}) {
+        HandDesk desk(sample);
+        const double away = sample.Kind() == CScanKind::XY ? Edge + 20 : 100; // between two cells
+        const auto tremble = [&] {
+            for (const double by : {0.0, 0.6, -0.3, 0.3, -0.6})
+                desk.PutProbe(48 + by / 2, away + by);
+        };
+        desk.Begin();
+        tremble();
+        EXPECT_GT(desk.Count(), 1u);
+        EXPECT_EQ(desk.Screen->SaveQuestion(), "");
+        desk.PutProbe(40, away);
+        EXPECT_EQ(desk.Screen->SaveQuestion(), LangText(Text::SaveScanQuestion));
+        desk.Save();
+        tremble();
+        EXPECT_EQ(desk.Screen->SaveQuestion(), "");
+    }
+}
+
 /// The scan waits behind its own file.
 QString OpenSavedScanOver(HandDesk& desk) {
     desk.Begin();

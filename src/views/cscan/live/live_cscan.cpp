@@ -11,6 +11,8 @@
 #include "views/cscan/live/hand_scanner.h"
 #include "views/cscan/live/motor_scanner.h"
 
+#include <cmath>
+
 static constexpr int TickInterval = 100, PictureInterval = 50; ///< ms
 /// Ticks, and not time: while the screen is busy, records wait for it.
 static constexpr int TicksOfSilence = 30;
@@ -156,6 +158,12 @@ void CDLGT_CScan::ClearScan() {
     ShowProbe();
 }
 
+/// No hand holds a probe quite still.
+static bool HasMoved(const ProbePosition& from, const ProbePosition& to) {
+    constexpr double Tremble = 2; // mm, or degrees
+    return std::hypot(to.X - from.X, to.Y - from.Y, to.Angle - from.Angle) > Tremble;
+}
+
 void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const CAScan& scan) {
     using Placed = CScanPlacement::Placed;
     if (m_activity == Activity::Saving && position)
@@ -183,9 +191,10 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
         // While the rate is told there is nothing to lose, nor by one place: that is where the
         // probe rests before the scan, or was laid aside after saving.
         if (placed == Placed::Yes && !m_scanner->State().Waiting) {
-            const auto before = std::exchange(m_lastPlace, m_placement->RecordAt(*position));
-            if (m_lastPlace != before)
+            if (!m_lastPlace || HasMoved(*m_lastPlace, *position)) {
+                m_lastPlace = position;
                 m_services.Gps.NotePlace(); // a probe that rests may have been carried away
+            }
             if (m_lastPlace != m_savedAt && !m_firstChange)
                 m_firstChange = m_lastPlace;
             m_saved &= m_lastPlace == m_savedAt || m_lastPlace == m_firstChange;
