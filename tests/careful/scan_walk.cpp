@@ -293,6 +293,19 @@ bool ScanWalk::Do(const Step& step) {
     m_live.reset();
     m_opened = false;
     Leave();
+    if (is("habit")) {
+        const RealHabit& habit = RealHabits[size_t(step.Value)];
+        const QLatin1String order(habit.Order);
+        if (m_hasWorked && order == QLatin1String("habit nobit 1"))
+            return false; // one that has told a surface always does
+        Order(order);
+        if (const bool perfect = step.Value == 0; perfect || habit.Cycles != 1)
+            m_cycles = habit.Cycles;
+        if (const bool perfect = step.Value == 0; perfect || habit.Noise != 0)
+            m_noise = habit.Noise;
+        return true;
+    }
+    m_hasWorked = true;
     if (is("ownGainOff")) {
         for (CPulrec* channel : Channels())
             channel->SetAGainFromGain();
@@ -304,15 +317,6 @@ bool ScanWalk::Do(const Step& step) {
         const bool opened = OpenSettings(int(step.Value));
         SetUpForKind();
         return opened;
-    }
-    if (is("habit")) {
-        const RealHabit& habit = RealHabits[size_t(step.Value)];
-        Order(QLatin1String(habit.Order));
-        if (const bool perfect = step.Value == 0; perfect || habit.Cycles != 1)
-            m_cycles = habit.Cycles;
-        if (const bool perfect = step.Value == 0; perfect || habit.Noise != 0)
-            m_noise = habit.Noise;
-        return true;
     }
     if (!is("scan"))
         return Set(step.What, step.Value) || SetOwn(step);

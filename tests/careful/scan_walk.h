@@ -92,6 +92,7 @@ private:
     std::optional<Recording> m_live, m_saved;
     QString m_path;
     bool m_opened = false;
+    bool m_hasWorked = false; ///< with this instrument
     double m_water = 0, m_waterAtStart = 0;
     double m_cycles = 1, m_noise = 0; ///< of probe and receiver, as View has them at 30 dB
     QDeadlineTimer m_stillFor;        ///< the network
