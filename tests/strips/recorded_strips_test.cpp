@@ -10,7 +10,10 @@
 #include "support/dialog_script.h"
 #include "support/wait_until.h"
 #include "tools/palette_editor.h"
+#include "tools/scan_palette.h"
+#include "ui/fitting_text.h"
 #include "ui/notice_box.h"
+#include "ui/theme.h"
 #include "views/scan/defects/defects_table.h"
 #include "views/scan/defects/defects_table_dialog.h"
 #include "views/strips/screen/recorded_strips.h"
@@ -163,6 +166,17 @@ TEST_F(StripScreen, TheEditorOfEightChannelsCoversNothingAndLeavesTheStripsTheir
         for (const QCheckBox* box : editor.findChildren<QCheckBox*>())
             EXPECT_TRUE(editor.rect().contains(box->geometry()));
     }
+}
+
+TEST_F(StripScreen, BothEndsOfAMeasurementCanBeReadBehindTenMetres) {
+    OperatedStrips screen(TestInspection({{StripType::Map}, {StripType::Pe}}, 12000, 10));
+    screen.At(0).Measurement = {10100, 11900};
+    screen.Markers().Refresh();
+    const StripPanel& panel = screen.Panel(0);
+    const QString caption = panel.PositionCaption();
+    const QFontMetrics smallest(FittingFont(UiPixelFont(12, QFont::Normal), {caption}, 1));
+    EXPECT_LT(smallest.horizontalAdvance(caption),
+              panel.width() - panel.MeasureButton.geometry().right());
 }
 
 TEST_F(StripScreen, APickEndsWhereTheRecordingEnds) {

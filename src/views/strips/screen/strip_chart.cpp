@@ -110,7 +110,8 @@ int StripChart::SideLength(int rowThickness) const {
         return 0;
     if (m_geometry.Vertical)
         return std::min(height() / 5, rowThickness * 2 / 3) + Footer() + RowGap;
-    return std::min(width() * 3 / 10, (rowThickness - Footer()) * 3 / 2) + RowGap;
+    const int wanted = RoundToInt(m_rows.front().Side->sizeHint().width() * ZoomOf(*this));
+    return std::min(width() * 3 / 10, std::max((rowThickness - Footer()) * 3 / 2, wanted)) + RowGap;
 }
 
 void StripChart::RelayoutStrips() {

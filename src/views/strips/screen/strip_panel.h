@@ -15,6 +15,8 @@ public:
     static constexpr int TitleHeight = 17;
 
     explicit StripPanel(QWidget* parent = nullptr);
+    /// Wide enough for both ends of a measurement behind 10 m.
+    QSize sizeHint() const override { return {175, 0}; }
 
     /// With the settings of its segment, which must stay until another column is shown. A column
     /// that is not there shows no A-scan, and the strip's own settings.
