@@ -473,7 +473,7 @@ TEST_F(StripScreen, TheStandardLevelIsTheEchoThatWasSeenAndLeavesTheGainAlone) {
     const auto edit = [&](float gain) {
         DialogScript script;
         script.In<CPulrecDlg>([=](CPulrecDlg& settings) {
-            settings.Channel().SetParamValue(Param::Gain, gain);
+            settings.Channel().ChangeParamValue(Param::Gain, gain);
             settings.Control<QAbstractButton>(int(PulserButton::Next)).click();
         });
         screen.ChooseFor(0, StripEditRecord::EditSettings);
@@ -485,7 +485,8 @@ TEST_F(StripScreen, TheStandardLevelIsTheEchoThatWasSeenAndLeavesTheGainAlone) {
     EXPECT_NEAR(settings.StandardLevel, 0.42, 0.02);
     screen.ApplyStripEdit({.StandardLevel = true, .Changed = StripEditRecord::Level});
     edit(TestGain);
-    EXPECT_EQ(settings.GetParamFloat(Param::Gain), TestGain - 3);
+    for (const Param gain : {Param::Gain, Param::AGain, Param::BGain})
+        EXPECT_EQ(settings.GetParamFloat(gain), TestGain - 3);
     EXPECT_NEAR(screen.At(0).Evaluate({55, 56})[0].Amplitude, 0.6, 0.03);
     EXPECT_TRUE(boxes.Texts.isEmpty());
     edit(TestGain - 25);

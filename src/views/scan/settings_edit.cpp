@@ -10,8 +10,10 @@ bool GainUnderLevel::BringBack(CPulrec& settings) const {
     const bool isNew = settings.GetParamFloat(Param::Gain) != Shown;
     const bool underLevel = settings.HasStandardLevel();
     const bool isHeld = HasFlank(settings.CurrentAScan().GateA);
-    if (HasLevel && (underLevel || !isNew))
+    if (HasLevel && (underLevel || !isNew)) {
         settings.SetParamValue(Param::Gain, Set);
+        settings.Settle();
+    }
     return !HasLevel || !underLevel || !isNew || isHeld;
 }
 

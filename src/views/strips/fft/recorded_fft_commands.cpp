@@ -151,9 +151,11 @@ void CDLG_FFTStripPP::EditSettings(int column) {
     screen.CentreWindow();
     connect(&screen, &CPulrecDlg::Applied, this, [&] {
         if (SettingsToCompare(settings) == before)
-            return;                                            // all measurements stay
-        if (settings.GetParamFloat(Param::Gain) == gain.Shown) // no level is taken from a new one
+            return;                                              // all measurements stay
+        if (settings.GetParamFloat(Param::Gain) == gain.Shown) { // no level is taken from a new one
             settings.SetParamValue(Param::Gain, gain.Set);
+            settings.Settle();
+        }
         m_inspection->SetSettings(settings);
         ShowNewSettings();
     });
