@@ -116,6 +116,8 @@ QString FormatSystemError(int error) {
                                                 {EACCES, Text::PermissionDenied},
                                                 {EROFS, Text::DiskIsReadOnly},
                                                 {ENOENT, Text::NoSuchFile},
+                                                {ENAMETOOLONG, Text::NameTooLong},
+                                                {EEXIST, Text::NameIsTaken},
                                                 {EIO, Text::InputOutputError}};
     const auto reason = Reasons.find(error);
     const QString text = reason != Reasons.end() ? LangText(reason->second) : QString();

@@ -146,4 +146,5 @@ TEST(Texts, GermanIsThere) {
     EXPECT_EQ(GetResultText(ResultCode::Damaged),
               "Die gespeicherten Daten sind teilweise beschädigt.");
     EXPECT_EQ(FormatSystemError(EACCES), "Keine Berechtigung (0x0000000d)");
+    EXPECT_EQ(FormatSystemError(ENAMETOOLONG), "Der Dateiname ist zu lang (0x00000024)");
 }
