@@ -10,18 +10,22 @@
 
 using namespace std::chrono_literals;
 
-bool IsFolderThere(const QString& folder) {
-    static std::map<QString, std::future<bool>> answers;
-    std::future<bool>& answer = answers[folder];
+bool Answers(const QString& path) {
+    static std::map<QString, std::future<void>> answers;
+    std::future<void>& answer = answers[path];
     const auto comesWithin = [&](auto time) {
         return answer.wait_for(time) == std::future_status::ready;
     };
     if (answer.valid() && !comesWithin(0s)) // it was asked before
         return false;
-    std::packaged_task<bool()> ask([folder] { return QFileInfo(folder).isDir(); });
+    std::packaged_task<void()> ask([path] { (void)QFileInfo::exists(path); });
     answer = ask.get_future();
     std::thread(std::move(ask)).detach();
-    return comesWithin(1s) && answer.get();
+    return comesWithin(1s);
+}
+
+bool IsFolderThere(const QString& folder) {
+    return Answers(folder) && QFileInfo(folder).isDir();
 }
 
 static bool IsDrive(const mntent& mount) {

@@ -1,5 +1,7 @@
 #include "platform/file_state.h"
 
+#include "platform/drives.h"
+
 #include <QDir>
 #include <QDirIterator>
 #include <QFileInfo>
@@ -103,16 +105,21 @@ QString FileState::NewName() const {
     return {};
 }
 
+/// There was a file, and its drive answers.
+static bool IsKnown(const QString& place) {
+    return !place.isEmpty() && Answers(place);
+}
+
 bool FileState::HasChanged() const {
     const QFileInfo now(m_place);
-    if (m_place.isEmpty() || !now.exists())
+    if (!IsKnown(m_place) || !now.exists())
         return false;
     return now.size() != m_size ||
            (now.lastModified() != m_time && (!m_content || DigestOf(m_place) != m_content));
 }
 
 bool FileState::IsGone() const {
-    if (m_place.isEmpty())
+    if (!IsKnown(m_place))
         return false;
     const bool isLost =
         QFileInfo::exists(m_place) ? HasChanged() : !LiesOn(FolderOf(m_place), m_beneath);
@@ -120,7 +127,7 @@ bool FileState::IsGone() const {
 }
 
 bool FileState::Is(const QString& path) const {
-    if (m_place.isEmpty())
+    if (!IsKnown(m_place))
         return false;
     const QString renamed = QFileInfo::exists(m_place) && !HasChanged() ? QString() : NewName();
     const QString place = QFileInfo(path).canonicalFilePath();
