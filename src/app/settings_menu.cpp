@@ -129,7 +129,8 @@ public:
     }
     void paint(QPainter* painter, const QStyleOptionViewItem& option,
                const QModelIndex& index) const override {
-        const bool selected = option.state & QStyle::State_Selected;
+        // Also after a touch beside the languages, which selects none.
+        const bool selected = index.row() == Provide<CLDBReader>::Current()->CurrentLanguage();
         const double zoom = ZoomOf(*option.widget);
         const QRect box({}, option.rect.size() / zoom);
         painter->save();

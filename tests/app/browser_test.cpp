@@ -306,7 +306,11 @@ TEST_F(Browser, ShowsAnotherLanguageInEveryWindowAtOnce) {
     menu.show();
     CLangDlg languages(&menu);
     languages.show();
-    languages.Control<QListWidget>(1015).setCurrentRow(1);
+    auto& list = languages.Control<QListWidget>(1015);
+    list.setCurrentRow(1);
+    const QImage chosen = list.viewport()->grab().toImage();
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.viewport()->rect().bottomLeft());
+    EXPECT_EQ(list.viewport()->grab().toImage(), chosen) << "a touch beside them";
     EXPECT_EQ(browser.Control<CSmallButton>(1034).text(), QStringLiteral("Öffnen"));
     EXPECT_EQ(menu.Control<CLargeButton>(1051).text(), QStringLiteral("Sprache"));
     EXPECT_EQ(file.Told, QStringList(QStringLiteral("Ja")));
