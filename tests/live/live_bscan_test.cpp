@@ -698,6 +698,19 @@ TEST_P(LiveBScanHardware, TellsThatItWasStoppedBeforeItBegan) {
     }
 }
 
+/// With nothing to lose, too: he lays the probe aside, and the next scan would record that.
+TEST_P(LiveBScanScreen, StaysStoppedThoughStopIsPressedTwice) {
+    Choices().WriteInt("TimeBased", 1);
+    Choices().WriteFloat("TimeOut", 15);
+    Open();
+    Start();
+    ASSERT_TRUE(Reaches(State::Armed));
+    for (int i = 0; i < 2; ++i) {
+        Press(Key::F8);
+        EXPECT_EQ(Screen->GetState(), State::Idle) << i;
+    }
+}
+
 TEST_P(LiveBScanScreen, EndsByTimeWhenTheInstrumentIsSilent) {
     Choices().WriteInt("TimeBased", 1);
     Choices().WriteFloat("TimeOut", 0);

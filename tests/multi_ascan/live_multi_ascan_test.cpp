@@ -188,6 +188,7 @@ TEST_P(Inspection, EveryBackWallStripShowsThePocketAndSoDoesTheFile) {
     }
     ExpectThePocket(*saved);
 
+    QTest::qWait(QApplication::doubleClickInterval()); // no hand saves so quickly
     PressKeys(*Screen, {InstrumentKey::F8});
     EXPECT_EQ(Columns().Count(), 0);
     EXPECT_EQ(Instrument.Simulator.Channel().MultiAScanSamples, 1351);

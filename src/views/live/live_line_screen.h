@@ -204,7 +204,7 @@ private:
     bool m_hasMoved = false; ///< the probe, from where the scan began: before, nothing is lost
     int m_frame = 0;         ///< of the camera, which stands for the place where the probe is
     LatePresses m_late;
-    QDeadlineTimer m_doublePress; ///< until then another press belongs to that on Start or Clear
+    QDeadlineTimer m_doublePress; ///< until then another press belongs to the last one
     QTimer m_tick, m_nextPicture;
 
     ProgressJob m_work;

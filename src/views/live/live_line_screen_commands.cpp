@@ -73,7 +73,7 @@ void CLiveLineScreen::OnKey(InstrumentKey key) {
 
 void CLiveLineScreen::OnCancel() {
     if (IsAcquiring())
-        OnStartStop();
+        Stop();
     else
         GoBack();
 }
@@ -85,9 +85,9 @@ void CLiveLineScreen::GoBack() {
 // --- The scan
 
 void CLiveLineScreen::OnStartStop() {
-    if (IsAcquiring())
-        return Stop();
-    if (IsHolding()) {
+    if (IsAcquiring()) {
+        Stop();
+    } else if (IsHolding()) {
         m_notice.Say({});
         m_services.Camera.DiscardRecording();
         SendStartRecord();
@@ -172,8 +172,7 @@ QString CLiveLineScreen::SaveQuestion() const {
 }
 
 void CLiveLineScreen::SaveWork(std::function<void()> saved) {
-    if (IsAcquiring())
-        OnStartStop();
+    StopScan();
     OnSaveScan(std::move(saved));
 }
 
