@@ -313,8 +313,8 @@ TEST_P(TwoChannelsOnce, AFileThatIsGoneIsNamedAndHoldsNextUntilItIsReplaced) {
 }
 
 TEST_P(TwoChannelsOnce, AFileThatIsReplacedMeanwhileIsReadAgainBeforeItIsUsed) {
-    const QString name = WriteVariant("new.prms", Param::Gain, 12);
-    const QString told = LangText(Text::FileHasOtherSettings).arg(name).arg(1);
+    const QString name = WriteVariant("50%2.prms", Param::Gain, 12);
+    const QString told = LangText(Text::FileHasOtherSettings).arg(name, "1");
     Give(1, name);
     WriteVariant(name, Param::Gain, 14);
     DialogScript script;

@@ -140,8 +140,8 @@ void CDLG_MultiChFileSel::ReopenChannels(const std::vector<CChannelSettingsEntry
             failures.emplace_back(entry->FilePath, result);
         } else if (changed) {
             changes << LangText(Text::FileHasOtherSettings)
-                           .arg(GetFileNameFromPath(entry->FilePath))
-                           .arg(entry->Channel);
+                           .arg(GetFileNameFromPath(entry->FilePath),
+                                QString::number(entry->Channel));
         }
     }
     Listen();
