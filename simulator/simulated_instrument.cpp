@@ -108,6 +108,7 @@ void CSimulatedInstrument::OnConnection(QTcpServer& server) {
         m_client = client;
         m_received.clear();
         m_waiting.clear();
+        m_coming.clear();
         m_floodRounds = 0;
         if (m_options.With.Keeps == 0)
             m_session = {};
@@ -379,8 +380,14 @@ void CSimulatedInstrument::Set(int channel, uint32_t param, float value) {
     const Habits& with = m_options.With;
     const double rest = // of the A-scan that is under way
         with.SlowAveraging != 0 ? 1000 / m_session.Channels[channel].PulseRate(with) : 0;
-    Later(int(with.SettingsDelay + rest),
-          [=, this] { m_session.Channels[channel].Params[param] = value; });
+    // Each comes in its turn, however much sooner the next one could be in force.
+    m_coming.push_back([=, this] { m_session.Channels[channel].Params[param] = value; });
+    Later(int(with.SettingsDelay + rest), [this] {
+        if (m_coming.empty())
+            return;
+        m_coming.front()();
+        m_coming.pop_front();
+    });
 }
 
 void CSimulatedInstrument::Answer(int32_t code) {

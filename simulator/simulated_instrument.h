@@ -178,6 +178,7 @@ private:
     QPointer<QTcpSocket> m_client;
     QByteArray m_received;
     Session m_session;
+    std::deque<std::function<void()>> m_coming; ///< settings that are not in force yet
 
     std::deque<Command> m_commands;
     int m_zeroCalibrations = 0;

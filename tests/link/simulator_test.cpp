@@ -135,6 +135,25 @@ TEST_F(Simulator, HasTheHabitsOfRealInstruments) {
     }
 }
 
+TEST_F(Simulator, TheSettingThatWasSentLastHolds) {
+    ConnectedInstrument instrument;
+    const ActiveScreenScope active(this, {1});
+    const auto samplesFor = [&](float range, const char* habit, int milliseconds) {
+        instrument.Simulator.Order(habit);
+        InstrumentLink().SendParamValue(1, ChannelSetup::Range, range);
+        WaitUntil([] { return false; }, milliseconds);
+        size_t samples = 0;
+        EXPECT_TRUE(Delivers([&](const CLinkDataRecord& record) {
+            samples = record.channels[0].sampleCount;
+            return true;
+        }));
+        return samples;
+    };
+    samplesFor(4, "habit settings 400", 100);
+    const size_t soon = samplesFor(8, "perfect", 700);
+    EXPECT_EQ(soon, samplesFor(8, "perfect", 50));
+}
+
 TEST_F(Simulator, ANetworkThatStandsStillLosesNothing) {
     ConnectedInstrument instrument;
     const ActiveScreenScope active(this, {1});
