@@ -112,13 +112,11 @@ ResultCode MapArchiveResult(ArchiveResult result) {
 
 QString FormatSystemError(int error) {
     // The system speaks its own language; the common reasons are worth having in the operator's.
-    static const std::map<int, Text> Reasons = {{ENOSPC, Text::DiskIsFull},
-                                                {EACCES, Text::PermissionDenied},
-                                                {EROFS, Text::DiskIsReadOnly},
-                                                {ENOENT, Text::NoSuchFile},
-                                                {ENAMETOOLONG, Text::NameTooLong},
-                                                {EEXIST, Text::NameIsTaken},
-                                                {EIO, Text::InputOutputError}};
+    static const std::map<int, Text> Reasons = {
+        {ENOSPC, Text::DiskIsFull},        {EACCES, Text::PermissionDenied},
+        {EROFS, Text::DiskIsReadOnly},     {ENOENT, Text::NoSuchFile},
+        {ENAMETOOLONG, Text::NameTooLong}, {EEXIST, Text::NameIsTaken},
+        {EIO, Text::InputOutputError}};
     const auto reason = Reasons.find(error);
     const QString text = reason != Reasons.end() ? LangText(reason->second) : QString();
     return WithNumber(text.isEmpty() ? qt_error_string(error) : text, error);

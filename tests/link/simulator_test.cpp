@@ -144,7 +144,7 @@ TEST_F(Simulator, TheSettingThatWasSentLastHolds) {
         WaitUntil([] { return false; }, milliseconds);
         size_t samples = 0;
         EXPECT_TRUE(Delivers([&](const CLinkDataRecord& record) {
-            samples = record.channels[0].sampleCount;
+            samples = record.channels[0].scans.back()->GetSamples().size();
             return true;
         }));
         return samples;
