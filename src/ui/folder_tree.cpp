@@ -65,6 +65,8 @@ CFSTree::CFSTree(QWidget* parent) : QTreeWidget(parent) {
 }
 
 void CFSTree::RefreshPlaces() {
+    if (!Answers(SelectedFolder()))
+        return; // its drive is only silent, and the operator stays where he is
     const QList<Place> places = Places();
     for (int i = topLevelItemCount(); i-- > 0;) {
         const QString path = PathOf(topLevelItem(i));

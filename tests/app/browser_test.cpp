@@ -15,8 +15,12 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sched.h>
+#include <sys/mount.h>
+#include <unistd.h>
 
 namespace {
 
@@ -107,6 +111,32 @@ TEST_F(Browser, ShowsTheParentOfAFolderThatIsGone) {
     tree.setCurrentItem(job); // before the tree has heard of it
     EXPECT_TRUE(QTest::qWaitFor([&] { return tree.SelectedFolder() == folder.path(); }, 3000));
     EXPECT_EQ(tree.currentItem()->childCount(), 0);
+}
+
+TEST_F(Browser, StaysInItsFolderWhileTheDriveIsSilent) {
+    const int silent = open("/dev/fuse", O_RDWR);
+    const QByteArray options =
+        "rootmode=40000,user_id=0,group_id=0,fd=" + QByteArray::number(silent);
+    if (silent < 0 || unshare(CLONE_NEWNS) != 0 ||
+        mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
+        mount("/dev/stick", "/mnt", "tmpfs", 0, nullptr) != 0)
+        GTEST_SKIP() << "This system lets us mount nothing";
+    const QString job = QStringLiteral("/mnt/job");
+    QDir().mkdir(job);
+    house.preferences.SetDefaultFolder(ScanStage::Browser, job);
+    CPPBrowser browser;
+    browser.show();
+    auto& tree = browser.Control<CFSTree>(1165);
+    EXPECT_EQ(tree.SelectedFolder(), job);
+    EXPECT_EQ(mount("/dev/stick", "/mnt", "fuse", 0, options.constData()), 0);
+    QEvent back(QEvent::WindowActivate);
+    QApplication::sendEvent(&tree, &back);
+    EXPECT_EQ(tree.SelectedFolder(), job);
+    close(silent);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(umount2("/mnt", MNT_DETACH), 0);
+    QApplication::sendEvent(&tree, &back);
+    EXPECT_NE(tree.SelectedFolder(), job) << "it was taken out";
 }
 
 TEST_F(Browser, ShowsWhatIsThereWhenAFolderGetsAnotherName) {
