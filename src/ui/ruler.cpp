@@ -117,8 +117,8 @@ void CCTL_Ruler::DrawTick(QPainter& painter, int place, double share) const {
     painter.fillRect(tick, painter.pen().color());
 }
 
-/// Centred on its tick, but never beyond the ends of the ruler, nor beyond the middle between two
-/// ticks.
+/// Centred on its tick, but never beyond the ends of the ruler nor, in a row, beyond the middle
+/// between two ticks.
 void CCTL_Ruler::DrawLabel(QPainter& painter, int place, int pixels, double value,
                            bool always) const {
     const QString text = FormatLabel(value);
@@ -126,7 +126,8 @@ void CCTL_Ruler::DrawLabel(QPainter& painter, int place, int pixels, double valu
     const int along = IsVertical() ? size.height() : size.width();
     const int centred = place - along / 2;
     const int first = std::max(std::min(centred, pixels - along - 1), 0);
-    if (!always && float(along + 2 * std::abs(first - centred)) > m_majorStepPx)
+    const int aside = IsVertical() ? 0 : std::abs(first - centred);
+    if (!always && float(along + 2 * aside) > m_majorStepPx)
         return;
     const int across = m_scale.Ticks == RulerScale::TicksFirst ? Thickness() / 2 + 1 : 0;
     const QPoint corner = IsVertical() ? QPoint(across, first) : QPoint(first, across);

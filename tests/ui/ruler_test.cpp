@@ -77,6 +77,18 @@ TEST(Ruler, NoLabelRunsIntoTheNextOneAlsoAtTheEnds) {
     }
 }
 
+TEST(Ruler, AnUprightOneSaysWhereItBegins) {
+    RulerScale upright = Scale;
+    upright.Direction = Qt::Vertical;
+    for (const int step : {22, 26, 40}) {
+        const QPixmap ruler = Ruler({60, step * 15 / 2}, upright).DrawToBitmap();
+        QImage paper = ruler.copy(0, 0, 25, step / 2).toImage();
+        const QImage begin = paper;
+        paper.fill(ThemeColor(ThemeBackground));
+        EXPECT_NE(begin, paper) << step;
+    }
+}
+
 TEST(Ruler, KeepsItsScaleWhenGivenNone) {
     Ruler ruler({300, 30}, Scale);
     ruler.SetScale({.MajorStep = 20, .Subdivisions = 0, .Length = 150});
