@@ -107,6 +107,11 @@ static QString WithExtension(const QString& path, const QString& chosen,
     return typed ? path : path + u'.' + chosen;
 }
 
+/// The one that is asked for may be gone, or its medium.
+static QString FolderToShow(const QString& folder) {
+    return IsFolderThere(folder) && !IsMediumOut(folder) ? folder : Paths::ResultsRoot();
+}
+
 static bool MayWrite(QWidget* owner, const QString& path, const FileDialogOptions& options) {
     const QString folder = QFileInfo(path).path();
     if (!QFileInfo(folder).isDir() || IsMediumOut(folder)) {
@@ -315,18 +320,13 @@ static std::optional<QString> RunOnDesktop(QWidget* owner, const FileDialogOptio
     return dialog.Path();
 }
 
-/// The one that the caller has in mind may be gone, or its medium.
-static QString FolderToBeginIn(const QString& folder) {
-    return IsFolderThere(folder) && !IsMediumOut(folder) ? folder : Paths::ResultsRoot();
-}
-
 std::optional<QString> ShowOpenFileDialog(QWidget* owner, FileDialogOptions options) {
-    options.Folder = FolderToBeginIn(options.Folder);
+    options.Folder = FolderToShow(options.Folder);
     return RunOnDesktop(owner, options, QFileDialog::AcceptOpen);
 }
 
 std::optional<QString> ShowSaveFileDialog(QWidget* owner, FileDialogOptions options) {
-    options.Folder = FolderToBeginIn(options.Folder);
+    options.Folder = FolderToShow(options.Folder);
     if (Unattended* nobody = Provide<Unattended>::Current())
         return nobody->Files.emplace_back(FreePath(options, *nobody));
     if (!CurrentStation().IsInstrument)
@@ -504,7 +504,7 @@ QString CFileDialogEx::Path() const {
 
 /// Shows the folder and, where names are numbered, proposes the next one there.
 void CFileDialogEx::OpenFolder(const QString& folder) {
-    m_folder = QDir(folder).absolutePath();
+    m_folder = FolderToShow(QDir(folder).absolutePath());
     m_list->setRootIndex(m_files->setRootPath(m_folder));
     auto& places = Control<QComboBox>(FolderBox);
     places.clear();

@@ -21,7 +21,9 @@
 #include <QTreeView>
 
 #include <gtest/gtest.h>
+#include <sched.h>
 #include <semaphore>
+#include <sys/mount.h>
 
 TEST(FileName, CounterAndDirection) {
     const auto counted = [](const char* name, int step) {
@@ -196,6 +198,24 @@ TEST_F(FileDialogs, InstrumentBuildsNamesWithButtons) {
     dialog.Touch(Save);
     EXPECT_EQ(dialog.result(), IDOK);
     EXPECT_EQ(dialog.Path(), In("Tank.lbsi"));
+}
+
+TEST_F(FileDialogs, InstrumentSavesNothingBeneathAStickThatWasChosenAndPulledOut) {
+    if (unshare(CLONE_NEWNS) != 0 ||
+        mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
+        mount("/dev/stick", "/mnt", "tmpfs", 0, nullptr) != 0)
+        GTEST_SKIP() << "This system lets us mount nothing";
+    InstrumentDialog dialog(&window, Options());
+    dialog.Create();
+    auto& places = dialog.Control<QComboBox>(1137);
+    const int stick = places.findData(QStringLiteral("/mnt"));
+    emit places.activated(stick);
+    EXPECT_EQ(dialog.Path(), QStringLiteral("/mnt/BS000001.lbsi"));
+    ASSERT_EQ(umount2("/mnt", MNT_DETACH), 0);
+    const BoxReader told;
+    dialog.Touch(Save);
+    EXPECT_TRUE(dialog.isVisible());
+    EXPECT_EQ(told.Texts, QStringList(QStringLiteral("/mnt")));
 }
 
 TEST_F(FileDialogs, InstrumentLeadsToThePlacesOfTheBrowser) {
