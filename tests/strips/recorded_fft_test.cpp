@@ -124,10 +124,13 @@ TEST_F(FftView, TheSpectrumFollowsThePointerUntilOneIsRecovered) {
 
 TEST_F(FftView, ItShowsSpectraWhateverTheDisplayOfTheStripWasSetTo) {
     const auto scan = ShortFdbScan();
-    scan->Strips[1].Settings().ChangeParamValue(Param::Display, float(DisplayMode::Logarithmic));
+    CPulrec& settings = scan->Strips[1].Settings();
+    settings.ChangeParamValue(Param::aSwitch, 1);
+    settings.ChangeParamValue(Param::Display, float(DisplayMode::Logarithmic));
     Operated<CDLG_FFTStripPP> screen;
     screen.SetInput(std::make_unique<FftInspection>(*scan, scan->Strips[1]), {});
     EXPECT_EQ(screen.AScanView().Drawing.DisplayMode, DisplayMode::Spectrum);
+    EXPECT_EQ(screen.Inspection()->Current().GetParamInt(Param::aSwitch), 1); // as the report says
     screen.Save(path);
     ASSERT_EQ(screen.Open(path), ResultCode::Ok);
     EXPECT_EQ(screen.AScanView().Drawing.DisplayMode, DisplayMode::Spectrum);

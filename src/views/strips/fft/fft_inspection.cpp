@@ -34,8 +34,10 @@ FftInspection::FftInspection(const StripInspection& inspection, const Strip& str
 }
 
 void FftInspection::BeginStrip(float step, float length) {
-    for (CPulrec* channel : {m_current, m_recorded}) // in the scan, it may show its A-scans
+    for (CPulrec* channel : {m_current, m_recorded}) { // in the scan, it may show its A-scans
         channel->SetChoice(DisplayMode::Spectrum);
+        channel->Settle();
+    }
     Chart.Imperial = Current().InInches();
     Chart.Step = step;
     Chart.DefineScanParams();
