@@ -179,6 +179,12 @@ TEST_F(StripScreen, BothEndsOfAMeasurementCanBeReadBehindTenMetres) {
               panel.width() - panel.MeasureButton.geometry().right());
 }
 
+TEST_F(StripScreen, ThreeHundredMillimetresAreInSightAsAWhole) {
+    OperatedStrips screen(TestInspection({{StripType::Map}, {StripType::Pe}}, 300, 0.5F));
+    screen.resize(800, 600);
+    EXPECT_EQ(screen.Chart().Geometry().MaxScroll(), 0);
+}
+
 TEST_F(StripScreen, APickEndsWhereTheRecordingEnds) {
     auto stopped = TwoStrips();
     stopped->ScanLength.SetValue(400);

@@ -43,7 +43,7 @@ void StripChart::SetInspection(StripInspection* inspection) {
     CancelPick();
     DestroyStripControls();
     m_inspection = inspection;
-    m_firstRow = m_footer = 0;
+    m_firstRow = m_footer = m_leastSideWidth = 0;
     m_pressedSlot.reset();
     if (inspection) {
         for (int i = 0; i < std::ssize(inspection->Strips); ++i) {
@@ -57,10 +57,11 @@ void StripChart::SetInspection(StripInspection* inspection) {
     RelayoutStrips();
 }
 
-void StripChart::SetSideWidget(int strip, QWidget* widget, int footer) {
+void StripChart::SetSideWidget(int strip, QWidget* widget, int footer, int leastWidth) {
     widget->setParent(this);
     m_rows[size_t(strip)].Side.reset(widget);
     m_footer = footer;
+    m_leastSideWidth = leastWidth;
     RelayoutStrips();
 }
 
@@ -110,8 +111,8 @@ int StripChart::SideLength(int rowThickness) const {
         return 0;
     if (m_geometry.Vertical)
         return std::min(height() / 5, rowThickness * 2 / 3) + Footer() + RowGap;
-    const int wanted = RoundToInt(m_rows.front().Side->sizeHint().width() * ZoomOf(*this));
-    return std::min(width() * 3 / 10, std::max((rowThickness - Footer()) * 3 / 2, wanted)) + RowGap;
+    const int least = RoundToInt(m_leastSideWidth * ZoomOf(*this));
+    return std::min(width() * 3 / 10, std::max((rowThickness - Footer()) * 3 / 2, least)) + RowGap;
 }
 
 void StripChart::RelayoutStrips() {

@@ -15,10 +15,11 @@ void StripMarkers::CreatePanels() {
                 [this, i] { ToggleMeasurement(i); });
     }
     Refresh();
+    const bool isLong = Inspection().ScanLength.GetValue() >= 10'000; // never in inches
     for (int i = 0; StripPanel * panel : m_panels)
-        m_chart.SetSideWidget(i++, panel,
-                              StripPanel::Footer +
-                                  (panel->Title.isEmpty() ? 0 : StripPanel::TitleHeight));
+        m_chart.SetSideWidget(
+            i++, panel, StripPanel::Footer + (panel->Title.isEmpty() ? 0 : StripPanel::TitleHeight),
+            isLong ? StripPanel::WidthOfLongScan : 0);
 }
 
 void StripMarkers::Refresh() {

@@ -13,10 +13,10 @@ public:
     static constexpr int Footer = 37;
     /// Above it, if there is one.
     static constexpr int TitleHeight = 17;
+    /// Of a scan of 10 m and more, for both ends of a measurement.
+    static constexpr int WidthOfLongScan = 175;
 
     explicit StripPanel(QWidget* parent = nullptr);
-    /// Wide enough for both ends of a measurement behind 10 m.
-    QSize sizeHint() const override { return {175, 0}; }
 
     /// With the settings of its segment, which must stay until another column is shown. A column
     /// that is not there shows no A-scan, and the strip's own settings.
