@@ -198,8 +198,10 @@ Verdict Judge(const SeenPlace& place, const Recording& recording, const ScanSett
     }
     if (constexpr double Saturated = 190;
         place.FirstPeak && right.Taken && right.Height < Saturated) {
-        // An echo may first rise to a lower half wave, and one that rings to a far lower one.
-        const double lowestOfFirst = settings.Shown.Cycles > 1 ? 0 : 0.4;
+        // An echo may first rise to a lower half wave, and one that rings to a far lower one. In
+        // noise the first sample that lies lower than the one before ends the rise, wherever it is.
+        const bool mayEndSoon = settings.Shown.Cycles > 1 || settings.Shown.Noise > 0;
+        const double lowestOfFirst = mayEndSoon ? 0 : 0.4;
         const double noise = 2 + settings.Shown.Noise;
         if (*place.FirstPeak < lowestOfFirst * settings.Kept * right.Height - noise ||
             *place.FirstPeak > 1.06 * right.Height + noise)
