@@ -50,16 +50,13 @@ struct ConnectedInstrument {
     /// Waits until the instrument has done all that it was told, and the program has heard of that
     /// and of a record behind it.
     [[nodiscard]] bool IsHeardOut() {
-        const auto heard = [&] { return Simulator.Received(4115).size(); };
-        const auto before = heard();
-        InstrumentLink().SendCommand4115(); // changes nothing
-        if (!WaitUntil([&] { return heard() > before; }) || !Measures(1))
-            return false;
-        // The motor's height means nothing to the screens that wait here.
+        // Means nothing as a channel, nor as the motor's height to the screens that wait here.
         const double sign = ++m_signs;
-        Simulator.Order(
-            "send 8208 " +
-            QByteArray::fromRawData(reinterpret_cast<const char*>(&sign), sizeof sign).toHex());
+        const QByteArray bytes = MakePayload(sign);
+        InstrumentLink().Send(Command::Command4115, sign);
+        if (!WaitUntil([&] { return Simulator.Received(4115).contains(bytes); }) || !Measures(1))
+            return false;
+        Simulator.Order("send 8208 " + bytes.toHex());
         return WaitUntil([&] { return CurrentInstrument().MotorZ == sign; });
     }
 
