@@ -124,9 +124,9 @@ TEST_F(FftView, TheSpectrumFollowsThePointerUntilOneIsRecovered) {
 
 TEST_F(FftView, ItShowsSpectraWhateverTheDisplayOfTheStripWasSetTo) {
     const auto scan = ShortFdbScan();
-    CPulrec& settings = scan->Strips[1].Settings();
-    settings.ChangeParamValue(Param::aSwitch, 1);
-    settings.ChangeParamValue(Param::Display, float(DisplayMode::Logarithmic));
+    CPulrec& shown = scan->Strips[1].Settings();
+    shown.ChangeParamValue(Param::aSwitch, 1);
+    shown.ChangeParamValue(Param::Display, float(DisplayMode::Logarithmic));
     Operated<CDLG_FFTStripPP> screen;
     screen.SetInput(std::make_unique<FftInspection>(*scan, scan->Strips[1]), {});
     EXPECT_EQ(screen.AScanView().Drawing.DisplayMode, DisplayMode::Spectrum);
