@@ -231,6 +231,13 @@ public:
         setGeometry(window);
     }
 
+    /// The next one would begin with what Qt remembers, and wait for a drive that is silent then.
+    ~DesktopDialog() override {
+        setSidebarUrls({});
+        setDirectory(QDir::homePath());
+        setHistory({});
+    }
+
     QString Path() const {
         const QString path = ChosenPath();
         if (acceptMode() == AcceptOpen)
