@@ -29,9 +29,10 @@ protected:
         m_desk.BeginScan(m_silentAtStart);
         m_place = 0;
     }
-    /// Over each half millimetre, in as few records as that takes.
+    /// So closely that each way measures in every column, even if the encoder wavers: a copy from
+    /// beside gives way to what a later one finds there. In as few records as that takes.
     std::vector<Leg> Move(double way) override {
-        constexpr double Step = 0.5, InOneRecord = 100;
+        constexpr double Step = 0.125, InOneRecord = 100;
         const double from = std::exchange(m_place, std::clamp(m_place + way, 0.0, 270.0));
         QString places;
         int count = 0;
