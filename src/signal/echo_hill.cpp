@@ -164,9 +164,8 @@ int EchoHill::FlankOf(const Crests& trace, int crest) const {
 double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const int flank = isCrest ? FlankOf(trace, sample) : sample;
     const int toCrest = m_crest - m_from, seen = int(m_hill.size()) - m_unseen;
-    // A gate that follows one side finds an echo a half wave late. One that begins before that
-    // would be too low for it.
-    const int earliest = flank - int(std::ceil(m_smoothed)) - m_halfWave;
+    // A gate that follows one side finds an echo a half wave late.
+    const int earliest = flank - 2 * m_halfWave;
     const int first = std::max(earliest, 0) - toCrest;
     const int last = flank + m_unseen;
 
@@ -186,9 +185,14 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const auto difference = [&](int place, int searched) {
         return Difference(from(place - m_unseen), searched - (place - m_unseen));
     };
+    // Its crest is at least as high as where it was found, but for noise.
+    constexpr float AsHigh = 0.8F;
+    const float lowest = AsHigh * hills[size_t(flank - begin)];
     int found = std::clamp(sample - toCrest, first, lastSeen); // where nothing is like this echo
     double least = std::numeric_limits<double>::max();
     for (int place = first; place <= std::min(last, lastSeen); ++place) {
+        if (from(place - m_unseen)[size_t(m_highest)] < lowest)
+            continue;
         if (const double here = difference(place, earliest); here < least) {
             least = here;
             found = place;

@@ -449,11 +449,16 @@ TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
         const char* Habit;
     };
     for (const int generation : {1, 2})
-        for (const Case& c : {Case{5, 2, 5, "habit clipping 0"},
-                              {5, 2, 5, "habit clipping 100"},
-                              {5, 2, 5, "habit sides 1"},
+        for (const Case& c : {Case{5, 2, 10, "habit clipping 0"},
+                              {5, 2, 10, "habit clipping 100"},
+                              {5, 3, 10, "habit clipping 0"},
+                              {5, 3, 10, "habit clipping 100"},
+                              {5, 1, 10, "habit clipping 0"},
+                              {5, 1, 10, "habit clipping 100"},
+                              {2, 1, 10, "habit clipping 0"},
+                              {5, 2, 10, "habit sides 1"},
                               {2, 1, 0, "habit clipping 100"},
-                              {10, 3, 5, "habit clipping 0"}}) {
+                              {10, 3, 10, "habit clipping 0"}}) {
             SCOPED_TRACE(testing::Message()
                          << generation << ", " << c.Frequency << " MHz, " << c.Habit);
             BScanDesk desk({.Generation = int16_t(generation)});
@@ -467,6 +472,7 @@ TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
             channel.AScanLogic = TraceLogic::Maximum; // else one trace has both sides
             InstrumentLink().SendAScanLogic(channel.ChannelNumber, channel.AScanLogic);
             channel.SetIEGateTimes(8, 22);
+            channel.ChangeParamValue(Param::aStart, 4);
             channel.ChangeParamValue(Param::IEActive, 1);
             desk.Open();
             desk.BeginScan();
