@@ -30,7 +30,7 @@ public:
         m_connection.SetActiveScreen(this);
     }
 
-    /// False for a word that is no order.
+    /// False for what is no order; then it lists those that there are.
     bool Obey(const QStringList& words);
     /// An order could not be carried out.
     bool HasFailed() const { return m_failed; }
@@ -223,8 +223,11 @@ bool Console::Obey(const QStringList& words) {
         Measure();
     else if (order == "survey")
         Survey();
-    else
+    else {
+        for (const auto& [name, arguments, effect] : Orders)
+            std::printf("%-8s %-22s %s\n", name, arguments, effect);
         return false;
+    }
     return true;
 }
 
@@ -234,17 +237,12 @@ int main(int argc, char** argv) {
     QCoreApplication application(argc, argv);
     Console console;
     // Orders come from the command line ("pelvista-console connect survey"), or one in each line.
-    for (const QString& order : application.arguments().mid(1)) {
-        if (!console.Obey(order.simplified().split(' ')))
-            return std::printf("\"%s\" is no order\n", qUtf8Printable(order)), 1;
-        if (console.HasFailed())
+    for (const QString& order : application.arguments().mid(1))
+        if (!console.Obey(order.simplified().split(' ')) || console.HasFailed())
             return 1;
-    }
     if (argc > 1)
         return 0;
     for (std::string line; std::getline(std::cin, line) && line != "quit";)
-        if (!console.Obey(QString::fromStdString(line).simplified().split(' ')))
-            for (const auto& order : Orders)
-                std::printf("%-8s %-22s %s\n", order.Name, order.Arguments, order.Effect);
+        console.Obey(QString::fromStdString(line).simplified().split(' '));
     return console.HasFailed() ? 1 : 0;
 }
