@@ -64,14 +64,35 @@ TEST(Architecture, OnlyRunModalWaitsForTheOperator) {
     }
 }
 
+static std::string Read(const char* name) {
+    std::ifstream file(fs::path(SOURCE_DIR) / name);
+    return std::string(std::istreambuf_iterator<char>(file), {});
+}
+
 TEST(Architecture, RunBuildsTheProgramsThatTheManualNames) {
-    const auto read = [](const char* name) {
-        std::ifstream file(fs::path(SOURCE_DIR) / name);
-        return std::string(std::istreambuf_iterator<char>(file), {});
-    };
-    const std::string manual = read("docs/manual.md"), run = read("run");
+    const std::string manual = Read("docs/manual.md"), run = Read("run");
     const std::regex program("build/release/bin/([a-z-]+)");
     for (std::sregex_iterator it(manual.begin(), manual.end(), program), end; it != end; ++it)
         EXPECT_TRUE(std::regex_search(run, std::regex("--target.* " + it->str(1) + "\\s")))
             << it->str(1);
+}
+
+/// Whoever reads "**View > Defects...**" looks for buttons with these words.
+TEST(Architecture, TheManualNamesButtonsAsTheyAre) {
+    const std::string texts = Read("resources/texts/texts.tsv");
+    std::set<std::string> english;
+    const std::regex text("\n\\d+\t\\w+\t([^\t]+?)(\\.\\.\\.)?\t");
+    for (std::sregex_iterator it(texts.begin(), texts.end(), text), end; it != end; ++it)
+        english.insert(it->str(1));
+
+    const std::string manual = std::regex_replace(Read("docs/manual.md"), std::regex("\\s+"), " ");
+    const std::regex path("\\*\\*([^*]+ > [^*]+)\\*\\*"), name("([^>]+?)(\\.\\.\\.)?( > |$)");
+    int paths = 0;
+    for (std::sregex_iterator it(manual.begin(), manual.end(), path), end; it != end;
+         ++it, ++paths) {
+        const std::string names = it->str(1);
+        for (std::sregex_iterator part(names.begin(), names.end(), name); part != end; ++part)
+            EXPECT_TRUE(english.contains(part->str(1))) << part->str(1) << " in " << names;
+    }
+    EXPECT_GT(paths, 10);
 }
