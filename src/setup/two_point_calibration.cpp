@@ -2,6 +2,7 @@
 
 #include "foundation/language.h"
 #include "foundation/number_text.h"
+#include "model/channel/echo_point.h"
 #include "ui/buttons.h"
 #include "ui/message_box.h"
 #include "ui/pictures.h"
@@ -12,9 +13,11 @@ std::optional<CPulrec::Calibration> CalibrateOnTwoPoints(const CPulrec& channel,
                                                          CalibrationPoint b) {
     const bool followsSurface = channel.FollowsInterfaceEcho();
     float delay = (b.Path * a.Time - a.Path * b.Time) / (b.Path - a.Path);
-    // Each echo is known to a sample, so that a probe without a delay may seem to have less.
+    // Each crest is known to a sample, so that a probe without a delay may seem to have less. Its
+    // flanks come early by more than that, and would give a false velocity.
+    const bool atFlank = MeasuringPoint(channel.GetMeasMode(), false) == EchoPoint::Flank;
     const double inaccuracy = 2 * channel.GetDisplayWindow().Duration() / channel.ShownSamples();
-    if (!followsSurface && double(delay) >= -inaccuracy)
+    if (!followsSurface && !atFlank && double(delay) >= -inaccuracy)
         delay = std::max(delay, 0.0F);
     const float velocity = b.Path * 2000 / (b.Time - delay);
     const CPulrecParam& limits = channel.At(Param::USVelocity);

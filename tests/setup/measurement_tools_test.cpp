@@ -54,6 +54,9 @@ TEST_F(Measuring, TwoPointsGiveDelayAndVelocityWithinTheLimits) {
     ASSERT_TRUE(none);
     EXPECT_EQ(none->ProbeDelay, 0);
     EXPECT_NEAR(none->Velocity * 8.05 / 2000, 24, 0.001) << "with which the block reads true";
+    channel.SetChoice(MeasuringMode::Flank); // 5920 m/s, and flanks early by a quarter of a cycle
+    EXPECT_FALSE(CalibrateOnTwoPoints(channel, {12, 4.004F}, {24, 8.058F}))
+        << "else 5957 m/s, and walls read too thick";
     EXPECT_FALSE(CalibrateOnTwoPoints(channel, {10, 4}, {10, 4}));
 }
 
