@@ -509,6 +509,19 @@ TEST(ChannelRecord, KeepsThePulseShapeOfOldInstruments) {
     }
 }
 
+TEST(ChannelRecord, TellsTheLongPulsesOfOldInstruments) {
+    // Items count from 50 ns at 2 in steps of 5; the oldest parameters have no texts of them.
+    const ChannelRecordBytes old = {.Version = 7, .ParamVersion = 1, .Params = {{2, 1500}}};
+    QByteArray bytes = old.Written().Bytes;
+    for (const char* file : {"old", "saved again"}) {
+        SCOPED_TRACE(file);
+        Recording channel;
+        ASSERT_EQ(Read(channel, bytes), ResultCode::Ok);
+        EXPECT_EQ(channel.At(Param::PulseWidth).GetValueText().trimmed(), "7540");
+        bytes = Record(channel);
+    }
+}
+
 // ---- Settings files
 
 class SettingsFile : public testing::Test {

@@ -449,6 +449,8 @@ QString CPulrecParam::ReadRecord(FileReader& file) {
     const float value = ReadNumber(file);
     if (IsNumeric())
         SetStepIndex(file.Read<int16_t>());
+    else if (value >= float(ItemCount())) // this version has no texts; type 9 has most choices
+        m_desc.Items = DescribeParam(Id(), {.HardwareType = 9}).Items;
     Open(value);
     Refresh();
     return {};
