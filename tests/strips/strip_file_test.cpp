@@ -1,3 +1,4 @@
+#include "foundation/result_info.h"
 #include "foundation/zip.h"
 #include "strips/strip_test_support.h"
 #include "support/channel_record_bytes.h"
@@ -397,6 +398,11 @@ TEST_F(StripFiles, WhatIsNewerOrForeignIsTold) {
         EXPECT_EQ(opened.Data != nullptr, result == NewerVersion);
     }
     EXPECT_EQ(OpenStripFile(folder.filePath("none"), MultiStripFormat, context).Code, FileMissing);
+
+    const StripsOpened newerStrips = Open(StripFileBytes{.Block = 6}.Written().Bytes);
+    EXPECT_EQ(newerStrips.Data, nullptr);
+    EXPECT_FALSE(IsRead(newerStrips.Code));
+    EXPECT_EQ(GetResultText(newerStrips.Code), GetResultText(NewerVersion));
 }
 
 TEST_F(StripFiles, ImpossibleNumbersAreDamage) {

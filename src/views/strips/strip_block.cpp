@@ -176,13 +176,14 @@ void SaveBlock(FileWriter& file, const Strip& strip, bool active, JobContext& co
     PackColumns(file, *strip.Columns, {.Times = strip.Settings().GetTOFAccuracy() != 0}, context);
 }
 
-LoadedBlock LoadBlock(const FileSection& block, Strip& strip, JobContext& context) {
+void LoadBlock(const FileSection& block, Strip& strip, LoadedBlock& loaded, JobContext& context) {
     FileReader file(block);
     int16_t version = 0;
     if (const HeaderResult header = ReadVersionHeader(file, BlockClass, version);
         header != HeaderResult::Ok)
         throw ResultException(header == HeaderResult::OtherClass ? ResultCode::NotSupportedArchive
                                                                  : ResultCode::Damaged);
+    loaded.NewerVersion = version > BlockVersion;
     const int64_t first = file.Read<int32_t>(), count = file.Read<int32_t>() - first;
     Archive archive(file);
     BlockHead head{strip.Type(), strip.Tofd, strip.Fft};
@@ -197,7 +198,6 @@ LoadedBlock LoadBlock(const FileSection& block, Strip& strip, JobContext& contex
     strip.Fft = head.Fft;
     if (head.Version < FirstWithTimes)
         strip.Settings().ExtraTOFAccuracy = 0;
-    return {.Active = head.Active != 0,
-            .NewerVersion = version > BlockVersion,
-            .BrokenAt = unpacked.BrokenAt};
+    loaded.Active = head.Active != 0;
+    loaded.BrokenAt = unpacked.BrokenAt;
 }

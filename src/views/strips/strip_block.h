@@ -31,8 +31,8 @@ struct LoadedBlock {
     std::optional<int> BrokenAt; ///< see UnpackedColumns
 };
 /// Gives the strip new columns. `block` is what a frame holds; those of different strips can be
-/// read side by side. Throws what GuardFileOperation knows.
-LoadedBlock LoadBlock(const FileSection& block, Strip& strip, JobContext& context);
+/// read side by side. Throws what GuardFileOperation knows; `loaded` then has what came before.
+void LoadBlock(const FileSection& block, Strip& strip, LoadedBlock& loaded, JobContext& context);
 
 /// Damage hides only what it has hit. Whatever else is thrown ends the reading.
 template <class Read>

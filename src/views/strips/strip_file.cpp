@@ -1,5 +1,6 @@
 #include "views/strips/strip_file.h"
 
+#include "foundation/archive.h"
 #include "foundation/parallel.h"
 #include "foundation/persistence.h"
 #include "model/missing_surface.h"
@@ -157,7 +158,7 @@ ResultCode ReadStripBlocks(FileReader& file, StripInspection& inspection, JobCon
         tasks.run([&, i, block = TakeWhatIsFramed(file),
                    part = &parts.emplace_back(context, 1.0 / double(count))] {
             loaded[i].BrokenAt = 0;
-            IsWhole([&] { loaded[i] = LoadBlock(block, inspection.Strips[i], *part); });
+            IsWhole([&] { LoadBlock(block, inspection.Strips[i], loaded[i], *part); });
         });
     tasks.wait();
     for (const LoadedBlock& block : loaded)
@@ -284,6 +285,8 @@ ResultCode ReadStripFile(FileReader& file, const StripFileFormat& format,
         damage.Evaluation =
             !IsWhole([&] { KeepResult(result, ReadViewSection(section, inspection)); });
     ReplaceDamagedSettings(inspection, unset);
+    if (damage.IsTotal() && result == ResultCode::NewerVersion)
+        throw ResultException(ResultCode::ArchiveResult, int(ArchiveResult::NewerVersion));
     if (damage.IsTotal())
         return ResultCode::Damaged;
     PrepareForEvaluation(inspection);

@@ -196,7 +196,8 @@ ResultCode ReadFftStripFile(FileReader& file, FftInspection& inspection, JobCont
     const FileSection pictures = TakeWhatIsFramed(file);
     const double unpacking = MainFrequencyBits.AreDoneIn(fields.State) ? 0.5 : 1;
     JobContext first(context, unpacking), second(context, 1 - unpacking);
-    const LoadedBlock block = LoadBlock(TakeWhatIsFramed(file), inspection.Spectra(), first);
+    LoadedBlock block;
+    LoadBlock(TakeWhatIsFramed(file), inspection.Spectra(), block, first);
     if (block.NewerVersion)
         result = ResultCode::NewerVersion;
     StripsDamage& damage = inspection.Chart.Damage;
