@@ -125,12 +125,12 @@ static bool MayWrite(QWidget* owner, const QString& path, const FileDialogOption
     if (!options.AskToReplace || !QFileInfo::exists(path))
         return true;
     const bool changed = options.OpenedFile.Is(path) && options.OpenedFile.HasChanged();
-    const bool damaged =
-        !options.DamagedFile.isEmpty() &&
-        QFileInfo(path).canonicalFilePath() == QFileInfo(options.DamagedFile).canonicalFilePath();
-    const QString question = LangText(changed   ? Text::ReplaceChangedQuestion
-                                      : damaged ? Text::ReplaceDamagedQuestion
-                                                : Text::ReplaceFileQuestion)
+    const bool partlyRead = !options.PartlyReadFile.isEmpty() &&
+                            QFileInfo(path).canonicalFilePath() ==
+                                QFileInfo(options.PartlyReadFile).canonicalFilePath();
+    const QString question = LangText(changed      ? Text::ReplaceChangedQuestion
+                                      : partlyRead ? Text::ReplacePartlyReadQuestion
+                                                   : Text::ReplaceFileQuestion)
                                  .arg(GetFileNameFromPath(path));
     return ModalMessageBox(owner, question, MessageIcon::Question, MessageButtons::YesElseNo) ==
            IDYES;

@@ -32,7 +32,7 @@ struct FileDialogOptions {
     /// The question whether to replace one of these says what else would be lost: that the file
     /// has changed since it was opened, or may hold more than could be read of it.
     FileState OpenedFile = {};
-    QString DamagedFile = {};
+    QString PartlyReadFile = {};
 };
 
 /// Asks where to save: with a dialog like those of the desktop, on the instrument with

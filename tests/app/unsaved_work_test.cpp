@@ -3,6 +3,7 @@
 #include "app/settings_menu.h"
 #include "app_test_support.h"
 #include "foundation/language.h"
+#include "foundation/result_info.h"
 #include "foundation/zip.h"
 #include "setup/multi_ascan/multi_ascan_dialog.h"
 #include "setup/pulser/pulrec_dlg.h"
@@ -383,6 +384,30 @@ TEST_F(UnsavedWork, ComesWithTheWordThatItsFileHasChanged) {
     save(Text::ReplaceChangedQuestion);
     Change(*window);
     save(Text::ReplaceFileQuestion);
+}
+
+TEST_F(UnsavedWork, ReplacesNoFileOfANewerProgramWithoutAWordOfWhatIsLost) {
+    const QTemporaryDir folder;
+    const QString path = CopyInto(folder, "lmss");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    const QByteArray tag(reinterpret_cast<const char*>(u"CDLG_MultiStrip"), 32);
+    const qsizetype version = file.readAll().indexOf(tag) + tag.size();
+    ASSERT_TRUE(file.seek(version) && file.write("\x7F", 1) == 1);
+    file.close();
+
+    DialogScript script;
+    const auto answer = [&](const QString& text, int button) {
+        script.In<CNoticeBox>([=](CNoticeBox& box) {
+            EXPECT_EQ(box.Content().Text, text);
+            box.Control<QAbstractButton>(button).click();
+        });
+    };
+    answer(GetResultText(ResultCode::NewerVersion), IDOK);
+    CBaseDialog* window = Open(path);
+    script.ChooseFile(path);
+    answer(LangText(Text::ReplacePartlyReadQuestion).arg("copy.lmss"), IDYES);
+    PressKeys(*window, {InstrumentKey::F12});
 }
 
 TEST_F(UnsavedWork, IsAskedForBeforeTheProgramEnds) {

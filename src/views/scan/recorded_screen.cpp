@@ -154,9 +154,10 @@ QString CRecordedScreen::SaveQuestion() const {
     return IsLoaded() ? FileWork::SaveQuestion() : QString();
 }
 
-void CRecordedScreen::TellDamage() {
+void CRecordedScreen::TellWhatIsMissing(ResultCode read) {
     const QString damage = Damage();
-    m_damagedFile = damage.isEmpty() ? QString() : m_path;
+    m_partlyReadFile = read == ResultCode::Ok && damage.isEmpty() ? QString() : m_path;
+    TellIfNewer(this, read);
     if (!damage.isEmpty())
         ModalMessageBox(this, damage);
 }
@@ -188,12 +189,13 @@ void CRecordedScreen::SaveScan(std::function<void()> saved) {
     const CCameraManager::Aside aside(m_camera);
     const bool isFree = File().IsGone() && !QFileInfo::exists(m_path);
     const QString name = isFree ? GetFileNameFromPath(m_path) : QString();
-    const std::optional<QString> path = ShowSaveFileDialog(this, {.Folder = InspectionFolder(),
-                                                                  .Kinds = {InspectionKind()},
-                                                                  .Prefix = FilePrefix(),
-                                                                  .Name = name,
-                                                                  .OpenedFile = File(),
-                                                                  .DamagedFile = m_damagedFile});
+    const std::optional<QString> path =
+        ShowSaveFileDialog(this, {.Folder = InspectionFolder(),
+                                  .Kinds = {InspectionKind()},
+                                  .Prefix = FilePrefix(),
+                                  .Name = name,
+                                  .OpenedFile = File(),
+                                  .PartlyReadFile = m_partlyReadFile});
     if (!path)
         return;
     SetDefaultFolderOf(this, SplitFilePath(*path).folder);
@@ -208,8 +210,8 @@ void CRecordedScreen::SaveInJob(const QString& path, std::function<ScanSaved(Job
                   whenSaved = std::exchange(m_whenSaved, {})](std::future<ScanSaved>& outcome) {
                      const ScanSaved result = Settled(this, outcome.get());
                      if (result.Code == ResultCode::Ok) {
-                         if (path == m_damagedFile)
-                             m_damagedFile.clear();
+                         if (path == m_partlyReadFile)
+                             m_partlyReadFile.clear();
                          TakeNewName(path);
                          KeepWork(FileState(path), evaluation);
                          saved();

@@ -123,8 +123,7 @@ protected:
                     show(std::move(opened->Data));
                     KeepWork(*file, Evaluation());
                     done(ResultCode::Ok);
-                    TellIfNewer(this, opened->Code);
-                    TellDamage();
+                    TellWhatIsMissing(opened->Code);
                     shown();
                 });
             });
@@ -159,10 +158,10 @@ protected:
 private:
     void ShowGpsData();
     void TakeNewName(const QString& path);
-    void TellDamage();
+    void TellWhatIsMissing(ResultCode read);
 
     std::function<void()> m_whenSaved;
-    QString m_damagedFile; ///< which what is shown was read from
+    QString m_partlyReadFile; ///< which what is shown was read from
     QString m_path;
     QString m_lastExport; ///< the next one is proposed there
 };
