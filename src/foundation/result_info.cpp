@@ -110,6 +110,11 @@ ResultCode MapArchiveResult(ArchiveResult result) {
     }
 }
 
+ResultCode RefuseNewer() {
+    KeepResultDetail(ResultCode::ArchiveResult, int(ArchiveResult::NewerVersion));
+    return ResultCode::ArchiveResult;
+}
+
 QString FormatSystemError(int error) {
     // The system speaks its own language; the common reasons are worth having in the operator's.
     static const std::map<int, Text> Reasons = {

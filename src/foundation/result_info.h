@@ -15,6 +15,9 @@ QString GetResultText(ResultCode code, bool withCode = false, std::optional<int>
 /// What the operator is told of an archive that could not be read.
 ResultCode MapArchiveResult(ArchiveResult result);
 
+/// For a file of a newer program of which nothing could be taken. Has the text of NewerVersion.
+ResultCode RefuseNewer();
+
 /// The system's words for an error number, with the number.
 QString FormatSystemError(int error);
 

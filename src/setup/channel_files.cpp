@@ -254,8 +254,7 @@ ResultCode LoadChannelFile(CPulrec& channel, const QString& path, CameraFrameSet
         const ResultCode result = channel.OpenTemplate(path);
         if (result == ResultCode::Ok) // its curves are to be compared with what the probe hears
             channel.SetFreezeMode(FreezeMode::Live);
-        // Of a newer template nothing is taken.
-        return result == ResultCode::NewerVersion ? ResultCode::NotSupported : result;
+        return result == ResultCode::NewerVersion ? RefuseNewer() : result;
     }
     if (extension != u"prms" && extension != u"prmm")
         return ResultCode::NotSupported;

@@ -138,14 +138,25 @@ TEST_F(ChannelFileCommands, EveryFailedLoadIsToldAndLeavesTheChannelAlone) {
 }
 
 TEST_F(ChannelFileCommands, ANewerFileIsShownWithItsMessage) {
-    FileWriter file, header;
-    channel.WriteRecord(file, {});
+    FileWriter header;
     WriteVersionHeader(header, QStringLiteral("VEX7-4"), 0);
     const QByteArray name = header.Bytes().chopped(sizeof(int16_t));
-    ASSERT_TRUE(file.Bytes().contains(name));
-    file.Patch(file.Bytes().indexOf(name) + name.size(), int16_t(99));
-    ASSERT_EQ(file.SaveTo(folder.filePath("newer.prms")), ResultCode::Ok);
+    CTemplateData curves(channel);
+    curves.AddEntry(channel.CurrentAScan(), 6);
+    ASSERT_EQ(curves.SaveFile(folder.filePath("newer.prmt")), ResultCode::Ok);
+    ASSERT_EQ(channel.SaveSettingsFile(folder.filePath("newer.prms"), {}), ResultCode::Ok);
+    for (const char* path : {"newer.prmt", "newer.prms"}) {
+        FileWriter file;
+        file.WriteBytes(FileReader::LoadBytes(folder.filePath(path)));
+        ASSERT_TRUE(file.Bytes().contains(name));
+        file.Patch(file.Bytes().indexOf(name) + name.size(), int16_t(99));
+        ASSERT_EQ(file.SaveTo(folder.filePath(path)), ResultCode::Ok);
+    }
     Set({{Param::Gain, 55}});
+    const ResultCode refused = LoadChannelFile(channel, folder.filePath("newer.prmt"));
+    EXPECT_FALSE(IsRead(refused)) << "nothing is taken of a newer template";
+    EXPECT_EQ(GetResultText(refused), GetResultText(ResultCode::NewerVersion));
+    EXPECT_EQ(Value(Param::Gain), 55);
     ExpectBox(GetResultText(ResultCode::NewerVersion));
     EXPECT_TRUE(OpenChannelFile(&screen, channel, folder.filePath("newer.prms")));
     EXPECT_EQ(Value(Param::Gain), 30);

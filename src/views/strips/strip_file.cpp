@@ -1,8 +1,8 @@
 #include "views/strips/strip_file.h"
 
-#include "foundation/archive.h"
 #include "foundation/parallel.h"
 #include "foundation/persistence.h"
+#include "foundation/result_info.h"
 #include "model/missing_surface.h"
 #include "model/preferences.h"
 #include "views/strips/multi/wide_block.h"
@@ -285,10 +285,8 @@ ResultCode ReadStripFile(FileReader& file, const StripFileFormat& format,
         damage.Evaluation =
             !IsWhole([&] { KeepResult(result, ReadViewSection(section, inspection)); });
     ReplaceDamagedSettings(inspection, unset);
-    if (damage.IsTotal() && result == ResultCode::NewerVersion)
-        throw ResultException(ResultCode::ArchiveResult, int(ArchiveResult::NewerVersion));
     if (damage.IsTotal())
-        return ResultCode::Damaged;
+        return result == ResultCode::NewerVersion ? RefuseNewer() : ResultCode::Damaged;
     PrepareForEvaluation(inspection);
     return result;
 }
