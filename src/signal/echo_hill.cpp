@@ -164,8 +164,9 @@ int EchoHill::FlankOf(const Crests& trace, int crest) const {
 double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const int flank = isCrest ? FlankOf(trace, sample) : sample;
     const int toCrest = m_crest - m_from, seen = int(m_hill.size()) - m_unseen;
-    // A gate that follows one side finds an echo a half wave late.
-    const int earliest = flank - 2 * m_halfWave;
+    // A gate that follows one side finds an echo a half wave late. One that begins before that
+    // would be too low for it.
+    const int earliest = flank - int(std::ceil(m_smoothed)) - m_halfWave;
     const int first = std::max(earliest, 0) - toCrest;
     const int last = flank + m_unseen;
 

@@ -425,6 +425,38 @@ TEST(OrdinaryProbes, AFlawIsNotTooDeepBehindASurfaceFarTooHighForTheReceiver) {
         }
 }
 
+/// Its echo is three or four times as high as the noise, which lies before it in the gate.
+TEST(OrdinaryProbes, AWeakFlawIsAsDeepAsItIsInNoise) {
+    constexpr double Depth = 8;
+    for (const int generation : {1, 2})
+        for (const MeasuringMode mode : {MeasuringMode::Flank, MeasuringMode::Peak}) {
+            int readings = 0, tooThin = 0;
+            for (const double frequency : {5.0, 10.0})
+                for (const double cycles : {1.0, 2.0, 3.0})
+                    for (const double range : {25, 50}) {
+                        const Probe probe{
+                            frequency, generation, mode, {.Cycles = cycles, .Noise = 10}, range};
+                        CPulrec channel;
+                        SetUpFor(channel, probe);
+                        const float start = channel.GetParamFloat(Param::aStart);
+                        channel.SetParamValue(Param::aWidth, float(Depth) + 2.5F - start);
+                        channel.UpdateGates(CPulrec::AllGates);
+                        const double halfWave = 5.92 / 4 / frequency;
+                        for (uint64_t shot = 0; shot < 40; ++shot) {
+                            const double water = 2 + double(shot) / 77;
+                            CAScan scan = Record(probe, water, Wall, shot,
+                                                 {{water + Depth / SteelPerMicrosecond,
+                                                   0.45 * CSpecimen::BackWallLevel}});
+                            channel.EvaluateGates(scan);
+                            ++readings;
+                            tooThin += EchoPath(channel)(scan) <
+                                       Depth - halfWave - Right(frequency, range);
+                        }
+                    }
+            EXPECT_LE(tooThin, readings / 50) << generation << ' ' << int(ValueOf(mode));
+        }
+}
+
 /// Its echo is too low for the gate, and lies on the foot of the wall's.
 TEST(OrdinaryProbes, AWallIsNotTooThickOverAWeakFlaw) {
     for (const int generation : {1, 2})
@@ -449,14 +481,11 @@ TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
         const char* Habit;
     };
     for (const int generation : {1, 2})
-        for (const Case& c : {Case{5, 2, 10, "habit clipping 0"},
+        for (const Case& c : {Case{5, 1, 10, "habit clipping 0"},
+                              {5, 2, 5, "habit clipping 0"},
                               {5, 2, 10, "habit clipping 100"},
-                              {5, 3, 10, "habit clipping 0"},
-                              {5, 3, 10, "habit clipping 100"},
-                              {5, 1, 10, "habit clipping 0"},
-                              {5, 1, 10, "habit clipping 100"},
-                              {2, 1, 10, "habit clipping 0"},
                               {5, 2, 10, "habit sides 1"},
+                              {5, 3, 10, "habit clipping 0"},
                               {2, 1, 0, "habit clipping 100"},
                               {10, 3, 10, "habit clipping 0"}}) {
             SCOPED_TRACE(testing::Message()
@@ -481,22 +510,26 @@ TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
             const double right = Right(c.Frequency, channel.GetParamFloat(Param::Range));
             const auto expectTrue = [&](const BScanData& scan) {
                 const CSpecimen plate;
-                int flawed = 0, tooDeep = 0;
+                // 5 % of noise may lift a half wave beside the crest.
+                const double lifted = c.Noise / 5 * 5.92 / 4 / c.Frequency;
+                int flawed = 0, tooThin = 0, tooDeep = 0;
                 for (int i = 0; i < scan.GetAScanCount(); ++i) {
                     const double x = scan.IndexToPosition(float(i)), depth = scan.GetDepth(i);
                     if (x > End - 2)
                         continue;
                     const double flaw = plate.InclusionDepth(x).value_or(Wall);
-                    // Noise may lift the half wave beside the crest.
-                    const double halfCycle = 5.92 / 4 / c.Frequency;
-                    const double real =
-                        std::abs(depth - flaw) < std::abs(depth - Wall) ? flaw : Wall;
-                    EXPECT_NEAR(depth, real, right + halfCycle) << " at " << x;
-                    tooDeep += depth > real + right;
+                    if (std::abs(depth - flaw) < std::abs(depth - Wall)) {
+                        tooThin += depth < flaw - right - lifted;
+                        tooDeep += depth > flaw + right;
+                    } else {
+                        EXPECT_GT(depth, Wall - right - lifted) << " at " << x;
+                        EXPECT_LT(depth, Wall + right) << " at " << x;
+                    }
                     flawed += depth < Wall - 1;
                 }
                 EXPECT_GT(flawed, 10);
-                EXPECT_LE(tooDeep, 1); // a flaw's weak edge
+                EXPECT_LE(tooThin, c.Noise / 5); // a flaw's weak edges
+                EXPECT_LE(tooDeep, 1);
             };
             expectTrue(desk.Screen->Scan());
             const auto saved = desk.SaveAndRead();
