@@ -146,8 +146,7 @@ public:
         for (CCTL_LengthRuler* ruler : {&m_across, &m_down, &m_back})
             ruler->SetSampleText(QStringLiteral("1000"));
         m_across.setGeometry(40, 0, 576, 30);
-        m_across.MarkerShown = true;
-        m_across.MarkerPos = 133;
+        m_across.Marker = 133;
         m_across.SetScale({.MajorStep = 20, .Subdivisions = 5, .Length = 300});
         m_down.SetSampleText(QStringLiteral("100"));
         m_down.setGeometry(0, 34, 40, 220);

@@ -144,10 +144,10 @@ QString CCTL_LengthRuler::FormatLabel(double value) const {
 
 void CCTL_LengthRuler::DrawBelowTicks(QPainter& painter) const {
     const int extent = Extent();
-    if (!MarkerShown || !IsValid() || MarkerPos < Start ||
-        MarkerPos > Start + float(extent) * UnitsPerPixel())
+    if (!Marker || !IsValid() || *Marker < Start ||
+        *Marker > Start + float(extent) * UnitsPerPixel())
         return;
-    int place = std::min(RoundToInt((MarkerPos - Start) / UnitsPerPixel()), extent - 1);
+    int place = std::min(RoundToInt((*Marker - Start) / UnitsPerPixel()), extent - 1);
     if (Scale().Reversed)
         place = extent - 1 - place;
     painter.fillRect(IsVertical() ? QRect(0, place, width(), 1) : QRect(place, 0, 1, height()),

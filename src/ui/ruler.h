@@ -2,6 +2,8 @@
 
 #include "ui/ctlt_base.h"
 
+#include <optional>
+
 /// What a ruler measures and how it lies.
 struct RulerScale {
     float MajorStep = 0;  ///< from one label to the next
@@ -70,8 +72,7 @@ class CCTL_LengthRuler : public CCTL_Ruler {
 public:
     using CCTL_Ruler::CCTL_Ruler;
 
-    float MarkerPos = 0;
-    bool MarkerShown = false;
+    std::optional<float> Marker;
     QColor MarkerColor = Qt::red;
 
 protected:

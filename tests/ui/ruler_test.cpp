@@ -107,11 +107,10 @@ TEST(Ruler, DrawsAnyRangeForAReport) {
 TEST(Ruler, MarkerShowsAPlaceInTheVisibleRange) {
     Ruler ruler({300, 30}, Scale);
     ruler.Start = 10;
-    ruler.MarkerShown = true;
     const std::pair<float, std::vector<int>> table[] = {
         {10, {0}}, {35.5f, {51}}, {9, {}}, {161, {}}};
     for (const auto& [position, places] : table) {
-        ruler.MarkerPos = position;
+        ruler.Marker = position;
         EXPECT_EQ(Ticks(ruler.DrawToBitmap(), 1, qRgb(255, 0, 0)), places) << position;
     }
 }

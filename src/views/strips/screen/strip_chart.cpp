@@ -220,11 +220,8 @@ void StripChart::ScrollToStrip(int strip) {
 }
 
 void StripChart::ShowMarker(std::optional<float> position) {
-    if (position == (m_ruler.MarkerShown ? std::optional(m_ruler.MarkerPos) : std::nullopt))
-        return;
-    m_ruler.MarkerShown = position.has_value();
-    m_ruler.MarkerPos = position.value_or(0);
-    m_ruler.update();
+    if (std::exchange(m_ruler.Marker, position) != position)
+        m_ruler.update();
 }
 
 void StripChart::wheelEvent(QWheelEvent* event) {
