@@ -43,7 +43,7 @@ void StripChart::SetInspection(StripInspection* inspection) {
     CancelPick();
     DestroyStripControls();
     m_inspection = inspection;
-    m_firstRow = m_footer = m_leastSideWidth = 0;
+    m_firstRow = m_footer = 0;
     m_pressedSlot.reset();
     if (inspection) {
         for (int i = 0; i < std::ssize(inspection->Strips); ++i) {
@@ -57,11 +57,10 @@ void StripChart::SetInspection(StripInspection* inspection) {
     RelayoutStrips();
 }
 
-void StripChart::SetSideWidget(int strip, QWidget* widget, int footer, int leastWidth) {
+void StripChart::SetSideWidget(int strip, QWidget* widget, int footer) {
     widget->setParent(this);
     m_rows[size_t(strip)].Side.reset(widget);
     m_footer = footer;
-    m_leastSideWidth = leastWidth;
     RelayoutStrips();
 }
 
@@ -111,8 +110,7 @@ int StripChart::SideLength(int rowThickness) const {
         return 0;
     if (m_geometry.Vertical)
         return std::min(height() / 5, rowThickness * 2 / 3) + Footer() + RowGap;
-    const int least = RoundToInt(m_leastSideWidth * ZoomOf(*this));
-    return std::min(width() * 3 / 10, std::max((rowThickness - Footer()) * 3 / 2, least)) + RowGap;
+    return std::min(width() * 3 / 10, (rowThickness - Footer()) * 3 / 2) + RowGap;
 }
 
 void StripChart::RelayoutStrips() {
@@ -138,12 +136,10 @@ void StripChart::RelayoutStrips() {
     const auto pitchWith = [&](int barRoom) {
         return std::max((breadth - ruler - barRoom + RowGap) / inSight, 4 * RowGap + Footer());
     };
-    const auto viewAt = [&](int pitch) {
-        return length - SideLength(pitch - RowGap) - gutter - 2 * StripBorder;
-    };
-    const int pitch = pitchWith(geometry.Slots > viewAt(pitchWith(0)) ? bar + RowGap : 0);
-    const int side = SideLength(pitch - RowGap);
-    geometry.Fit(viewAt(pitch));
+    // The same whether there is a bar or not, for that depends on it.
+    const int side = SideLength(pitchWith(bar + RowGap) - RowGap);
+    geometry.Fit(length - side - gutter - 2 * StripBorder);
+    const int pitch = pitchWith(geometry.MaxScroll() > 0 ? bar + RowGap : 0);
     geometry.Vertical = vertical;
     geometry.Zoom = ZoomOf(*this);
     geometry.Flipped = m_inspection->Flip && !vertical;

@@ -23,7 +23,7 @@ public:
     CCTL_AScanStrip& StripAt(int strip) const { return *m_rows[size_t(strip)].Control; }
     /// The chart owns it until the next inspection. An A-scan of 3 : 2 fits into it, with `footer`
     /// pixels below.
-    void SetSideWidget(int strip, QWidget* widget, int footer = 0, int leastWidth = 0);
+    void SetSideWidget(int strip, QWidget* widget, int footer = 0);
 
     /// A pick is cancelled, and the start of the scan comes into sight.
     void SetVertical(bool vertical);
@@ -102,8 +102,8 @@ private:
     StripInspection* m_inspection = nullptr;
     StripGeometry m_geometry;
     std::vector<Row> m_rows;
-    int m_footer = 0, m_leastSideWidth = 0; ///< of the widgets beside the strips, before they grow
-    int m_firstRow = 0;                     ///< of the strips that are not hidden
+    int m_footer = 0;   ///< of the widgets beside the strips, before it grows
+    int m_firstRow = 0; ///< of the strips that are not hidden
     StripRuler m_ruler{this};
     CCScrollBar m_lengthBar, m_listBar;
 

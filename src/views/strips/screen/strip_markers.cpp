@@ -15,11 +15,10 @@ void StripMarkers::CreatePanels() {
                 [this, i] { ToggleMeasurement(i); });
     }
     Refresh();
-    const bool isLong = Inspection().ScanLength.GetValue() >= 10'000; // never in inches
     for (int i = 0; StripPanel * panel : m_panels)
-        m_chart.SetSideWidget(
-            i++, panel, StripPanel::Footer + (panel->Title.isEmpty() ? 0 : StripPanel::TitleHeight),
-            isLong ? StripPanel::WidthOfLongScan : 0);
+        m_chart.SetSideWidget(i++, panel,
+                              StripPanel::Footer +
+                                  (panel->Title.isEmpty() ? 0 : StripPanel::TitleHeight));
 }
 
 void StripMarkers::Refresh() {

@@ -38,16 +38,17 @@ void StripPanel::ShowMeasurement(std::optional<StripMeasurement> measurement, bo
 }
 
 void StripPanel::resizeEvent(QResizeEvent*) {
-    constexpr int Button = 34, Gap = Footer - Button;
+    // Narrow, for both ends of a measurement behind 10 m stand beside them.
+    constexpr int Button = 30, Height = 34, Gap = 2;
     const QSize size = DesignSize(*this);
     const int width = size.width(), paneTop = Title.isEmpty() ? 0 : TitleHeight;
     const int paneHeight = std::max(std::min(size.height() - paneTop - Footer, width * 2 / 3), 0);
     const int paneWidth = std::min(width, (paneHeight * 3 + 3) / 2);
     PlaceZoomed(Pane, {(width - paneWidth) / 2, paneTop, paneWidth, paneHeight});
-    const int top = paneTop + paneHeight + Gap, left = 2 * (Button + Gap);
-    PlaceZoomed(CursorButton, {0, top, Button, Button});
-    PlaceZoomed(MeasureButton, {Button + Gap, top, Button, Button});
-    m_captions = {left, top, width - left, Button};
+    const int top = paneTop + paneHeight + Footer - Height, left = 2 * (Button + Gap);
+    PlaceZoomed(CursorButton, {0, top, Button, Height});
+    PlaceZoomed(MeasureButton, {Button + Gap, top, Button, Height});
+    m_captions = {left, top, width - left, Height};
 }
 
 void StripPanel::paintEvent(QPaintEvent*) {

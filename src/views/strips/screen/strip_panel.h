@@ -13,8 +13,6 @@ public:
     static constexpr int Footer = 37;
     /// Above it, if there is one.
     static constexpr int TitleHeight = 17;
-    /// Of a scan of 10 m and more, for both ends of a measurement.
-    static constexpr int WidthOfLongScan = 175;
 
     explicit StripPanel(QWidget* parent = nullptr);
 
