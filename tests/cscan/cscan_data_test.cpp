@@ -147,10 +147,10 @@ TEST(CScanData, GainGateAndWindowCountFromTheNextRebuild) {
 
     scan->SetGain(36);
     EXPECT_NEAR(distance(), 5, 1e-3);
-    EXPECT_EQ(scan->GainChange, 36);
+    EXPECT_EQ(scan->GainChange(), 36);
     EXPECT_NEAR(scan->AScanAt(cell)->Display()[80], 399, 2);
     scan->SetGain(*scan->RecordedGain);
-    EXPECT_EQ(scan->GainChange, 0) << "as recorded";
+    EXPECT_EQ(scan->GainChange(), 0) << "as recorded";
     scan->SetGain(36);
 
     scan->SetDepthWindow({9, 13});

@@ -346,7 +346,7 @@ TEST_F(CScanFile, ReopeningGivesTheSamePictureAndReadings) {
         ASSERT_TRUE(again);
         EXPECT_EQ(again->View, scan->View);
         EXPECT_EQ(again->Normalized, scan->Normalized);
-        EXPECT_EQ(again->GainChange, 33.5);
+        EXPECT_EQ(again->GainChange(), 33.5);
         EXPECT_EQ(again->CameraFrames.Frames, scan->CameraFrames.Frames);
         EXPECT_EQ(again->Layers().Amplitudes, scan->Layers().Amplitudes);
         EXPECT_EQ(BuildVirtualAScan(*again), BuildVirtualAScan(*scan));
@@ -394,7 +394,7 @@ TEST_F(CScanFile, HoldsFiltersAndDepthsAsTheyWereSet) {
         EXPECT_EQ(again->DepthWindow(), (CScanDepthWindow{4, 11}));
         EXPECT_EQ(again->SliceDepth(), 11.5);
         EXPECT_EQ(again->View.Cursor(CScanMeasure::Depth, 0), (CScanMeasureItem{true, 12}));
-        EXPECT_EQ(again->GainChange, scan->GainChange);
+        EXPECT_EQ(again->GainChange(), scan->GainChange());
         EXPECT_EQ(again->RecordedGain, scan->RecordedGain);
     }
 }

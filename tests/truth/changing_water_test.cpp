@@ -400,7 +400,7 @@ TEST_P(ChangingWater, AScanByHand) {
               ResultCode::Ok);
     const auto again = OpenCScan(desk.Kind, rated, job).Data;
     ASSERT_TRUE(again);
-    EXPECT_EQ(again->GainChange, 33);
+    EXPECT_EQ(again->GainChange(), 33);
     EXPECT_FALSE(again->Distance({6, Column})) << "there was no surface";
     EXPECT_TRUE(again->Distance({5, Column}));
 }

@@ -93,6 +93,11 @@ float CScanData::SliceDepth() const {
     return std::clamp(View.Section.Depth, whole.Start, whole.End);
 }
 
+float CScanData::GainChange() const {
+    const float gain = m_channel->GetParamFloat(Param::Gain);
+    return gain == RecordedGain ? 0 : gain;
+}
+
 std::optional<double> CScanData::Distance(CScanCell cell) const {
     const uint16_t sample = m_volume.FirstEcho(cell);
     return sample < CScanVolume::NoEcho ? std::optional(DepthOfSample(sample)) : std::nullopt;
@@ -132,8 +137,6 @@ std::optional<CAScan> CScanData::MarkedAScan() const {
 void CScanData::SetGain(float gain) {
     m_channel->SetParamValue(Param::Gain, gain);
     m_channel->OnGainChanged();
-    const float now = m_channel->GetParamFloat(Param::Gain);
-    GainChange = now == RecordedGain ? 0 : now;
 }
 
 ResultCode CScanData::SetGate(const CScanGate& gate) {

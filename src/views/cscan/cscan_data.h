@@ -84,6 +84,9 @@ public:
     /// By a cut or by the depth window.
     bool IsFiltered() const { return ChosenCut() != NoFilterCut || HasDepthWindow(); }
 
+    /// The gain that is set; 0 for the recorded one.
+    float GainChange() const;
+
     // --- Changes that need a rebuild
     void SetGain(float gain);
     /// Anything but Ok (Damaged, OutOfMemory) has changed nothing.
@@ -110,7 +113,6 @@ public:
     /// Levels relative to the DAC curve are shown, with the DAC half of Colors. Only with HasDac.
     /// A floor map holds both pictures and needs no rebuild for it.
     bool Normalized = false;
-    float GainChange = 0;              ///< the gain that SetGain set; 0 for the recorded one
     CScanGate RecordedGate;            ///< what the scan was recorded with
     std::optional<float> RecordedGain; ///< files of older programs forget it with a new gain
     QString Date;                      ///< of its beginning

@@ -77,10 +77,10 @@ QStringList GateLines(const CScanData& scan) {
 }
 
 QString GainChangeText(const CScanData& scan) {
-    if (std::abs(scan.GainChange) <= 0.1F)
+    if (std::abs(scan.GainChange()) <= 0.1F)
         return {};
     return QStringLiteral("%1 = %2 %3") // a bare number would pass for the difference
-        .arg(LangText(Text::Gain), QString::number(double(scan.GainChange), 'f', 1),
+        .arg(LangText(Text::Gain), QString::number(double(scan.GainChange()), 'f', 1),
              LangText(Text::Decibel));
 }
 

@@ -121,9 +121,12 @@ void ReadOwnFilter(FileReader& file, CScanFilter& filter) {
 }
 
 void ReadGainChange(FileReader& file, CScanData& data) {
-    data.GainChange = ReadNumber(file);
-    if (data.GainChange != 0 && data.GainChange != data.Channel().GetParamFloat(Param::Gain))
-        data.SetGain(data.GainChange);
+    const float gain = ReadNumber(file);
+    if (gain == 0)
+        return;
+    data.RecordedGain.reset(); // only newer files still know it
+    if (gain != data.Channel().GetParamFloat(Param::Gain))
+        data.SetGain(gain);
 }
 
 // --- XY scans
@@ -157,7 +160,7 @@ void WriteXYView(FileWriter& file, const CScanData& data) {
     file.Write(data.RecordedGate.Start);
     file.Write(data.RecordedGate.Width);
     file.Write(int16_t(data.RecordedGate.Threshold));
-    file.Write(data.GainChange);
+    file.Write(data.GainChange());
     WriteFlag(file, data.View.Mark.has_value());
     if (data.View.Mark) {
         const QPoint pixel = CScanFilePixels(data).PixelOf(*data.View.Mark);
@@ -200,7 +203,7 @@ void WriteFloorView(FileWriter& file, const CScanData& data) {
     file.Write(line.Stage);
     file.Write(Padding);
     WriteFlag(file, line.Visible);
-    file.Write(data.GainChange);
+    file.Write(data.GainChange());
     WriteFlag(file, data.Normalized);
 }
 
@@ -233,7 +236,7 @@ void ReadFloorView(FileReader& file, CScanData& data) {
 void WriteEvaluation(FileWriter& file, const CScanData& data) {
     WriteCursors(file, data);
     WriteOwnFilter(file, data.Filter);
-    file.Write(data.GainChange);
+    file.Write(data.GainChange());
 }
 
 void WriteDisplayBlock(FileWriter& file, const CScanData& data) {
@@ -262,7 +265,7 @@ void WriteViewBlock(FileWriter& file, const CScanData& data) {
     // Readers that don't know these pass over them.
     const bool otherPicture = !data.IsFloorMap() && data.Normalized != data.HasDac();
     const bool ownFilter = otherPicture || data.Filter != FilterInForce(data);
-    if (!ownFilter && (data.GainChange == 0 || !data.RecordedGain))
+    if (!ownFilter && (data.GainChange() == 0 || !data.RecordedGain))
         return;
     file.Write(data.RecordedGain.value_or(UnknownGain));
     if (ownFilter)
@@ -279,11 +282,9 @@ std::optional<QPoint> ReadViewBlock(FileReader& file, CScanData& data) {
         ReadFloorView(file, data);
     else
         mark = ReadXYView(file, data);
-    const float gain = file.BytesLeft() >= int64_t(sizeof(float)) ? ReadNumber(file) : UnknownGain;
-    if (gain != UnknownGain)
-        data.RecordedGain = gain;
-    else if (data.GainChange != 0)
-        data.RecordedGain.reset();
+    if (file.BytesLeft() >= int64_t(sizeof(float)))
+        if (const float gain = ReadNumber(file); gain != UnknownGain)
+            data.RecordedGain = gain;
     if (file.BytesLeft() >= int64_t(sizeof(CScanFilter)))
         ReadOwnFilter(file, data.Filter);
     if (file.BytesLeft() >= int64_t(sizeof(int32_t)))
