@@ -26,7 +26,6 @@ CDLG_FFTStripPP::CDLG_FFTStripPP(QWidget* parent)
     m_ascan.setParent(Client());
     m_ascan.ExtendOnDoubleClick = false;
     m_chart.setParent(Client());
-    m_chart.RowsInSight = 1;
     SetText(NarrowBandButton, QStringLiteral("-3 DB"));
     SetText(WideBandButton, QStringLiteral("-20 DB"));
     for (const int id : {PositionReadout, MainReadout, RangeReadout})

@@ -36,6 +36,8 @@ static LiveStripKind MultiAScanStrips() {
 
 CDLG_MAInsp::CDLG_MAInsp(QWidget* parent) : CDLG_MultiStrip(MultiAScanStrips(), parent) {
     m_encoder.StoredName = "Encoder";
+    m_chart.HorizontalInSight = 3;
+    m_chart.VerticalInSight = 4;
     connect(&m_chart, &StripChart::Turned, this, &CDLG_MAInsp::LayoutControls);
     connect(&m_options.Vertical, &QCheckBox::clicked, this, [this](bool vertical) {
         CRegistry(GetAppPreferences().RegistryPath + m_stripKind.Screen.SettingsKey)
@@ -127,11 +129,6 @@ void CDLG_MAInsp::ShowLiveAScan(int strip, const CPulrec& channel) {
     ExtractChannelWindow(channel, Inspection().Strips[size_t(strip)].Settings(),
                          channel.CurrentAScan().Traces(), m_window);
     Pane(strip).ShowLive(m_window, -1);
-}
-
-void CDLG_MAInsp::LayoutControls() {
-    m_chart.RowsInSight = m_chart.Geometry().Vertical ? 4 : 3;
-    CDLG_MultiStrip::LayoutControls();
 }
 
 void CDLG_MAInsp::EnableControls() {

@@ -22,7 +22,6 @@ protected:
     ColumnRange PutAScans(const Strip& strip, std::span<const PlacedAScan> scans) override;
     void ShowLiveAScan(int strip, const CPulrec& channel) override;
     FileJob PrepareSaving(const QString& path, const LiveCamera::ForFile& camera) override;
-    void LayoutControls() override;
     void EnableControls() override;
     void UpdateTimeModeControls() override;
     void OnGateMoved(int strip) override;

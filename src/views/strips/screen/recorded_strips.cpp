@@ -20,14 +20,13 @@ CDLG_MultiStripPP::CDLG_MultiStripPP(const StripScreenKind& kind, QWidget* paren
       m_chart(GetAppPreferences().StripsOrientation == 1, Client()),
       m_editor(Control<CCTL_DefectEdit>(DefectEditor)) {
     m_options.setParent(Client());
-    CountStripsInSight();
+    m_chart.VerticalInSight = kind.VerticalStrips;
     for (const auto& [id, icon] : {std::pair{BackButton, PictureId::Back},
                                    {OpenButton, PictureId::Open},
                                    {SaveButton, PictureId::Save}})
         Control<CSmallButton>(id).SetIcon(PictureIcon(icon), 20, 20);
 
     connect(&m_chart, &StripChart::ActiveStripChanged, this, [this] { RefreshMenuState(); });
-    connect(&m_chart, &StripChart::Turned, this, &CDLG_MultiStripPP::CountStripsInSight);
     connect(&m_chart, &StripChart::Clicked, this, &CDLG_MultiStripPP::OnStripClicked);
     connect(&m_options, &StripOptions::AlignmentChanged, &m_markers, &StripMarkers::Refresh);
     connect(&m_chart, &StripChart::HintChanged, this,
@@ -180,10 +179,6 @@ void CDLG_MultiStripPP::RefreshMenuState() {
 // --- Layout: the controls stand in a row above horizontal strips, in a column beside vertical ones
 
 static constexpr int StripScreenMargin = 5;
-
-void CDLG_MultiStripPP::CountStripsInSight() {
-    m_chart.RowsInSight = m_chart.Geometry().Vertical ? m_kind.VerticalStrips : 2;
-}
 
 void CDLG_MultiStripPP::OnSize(const QSize& size) {
     constexpr int Margin = StripScreenMargin, Gap = 6, ButtonHeight = 40;

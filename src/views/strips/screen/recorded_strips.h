@@ -93,7 +93,6 @@ protected:
 
 private:
     Strip& StripAt(int strip) const { return m_inspection->Strips[size_t(strip)]; }
-    void CountStripsInSight();
 
     // recorded_strips_defects.cpp
     void SetUpDefects();

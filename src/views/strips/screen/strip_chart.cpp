@@ -117,7 +117,7 @@ void StripChart::RelayoutStrips() {
     const bool vertical = m_geometry.Vertical;
     const std::vector<int> visible =
         m_inspection ? m_inspection->VisibleStrips() : std::vector<int>();
-    const int count = int(visible.size()), inSight = std::min(count, RowsInSight);
+    const int count = int(visible.size()), inSight = std::min(count, RowsInSight());
     m_ruler.setVisible(count > 0);
     m_listBar.setVisible(count > inSight);
     if (count == 0)
@@ -209,7 +209,7 @@ void StripChart::ScrollToSlot(int slot, int context) {
 void StripChart::ScrollToStrip(int strip) {
     const std::vector<int> visible = m_inspection->VisibleStrips();
     const int rank = int(std::ranges::find(visible, strip) - visible.begin());
-    if (rank < std::ssize(visible) && (rank < m_firstRow || rank >= m_firstRow + RowsInSight)) {
+    if (rank < std::ssize(visible) && (rank < m_firstRow || rank >= m_firstRow + RowsInSight())) {
         m_firstRow = rank;
         RelayoutStrips();
     }

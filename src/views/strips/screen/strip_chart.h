@@ -28,7 +28,7 @@ public:
     /// A pick is cancelled, and the start of the scan comes into sight.
     void SetVertical(bool vertical);
 
-    int RowsInSight = 2;
+    int HorizontalInSight = 2, VerticalInSight = 2; ///< strips, as they lie
     int Gutter = 0; ///< free pixels at the start of the strips, for the screen's labels
 
     const StripGeometry& Geometry() const { return m_geometry; }
@@ -90,6 +90,7 @@ private:
 
     void DestroyStripControls();
     void Turn(bool vertical);
+    int RowsInSight() const { return m_geometry.Vertical ? VerticalInSight : HorizontalInSight; }
     int Footer() const;
     int SideLength(int rowThickness) const;
     /// From the chart's own coordinates to those of the picture of the first strip that is picked
