@@ -150,20 +150,15 @@ void ReadScanBlock(FileReader& file, int version, BScanData& data) {
 
 /// Says whether the A-scans have times. Throws for what is no Ok or newer version.
 bool ReadViewBlock(FileReader& file, int version, BScanData& data, ResultCode& result) {
-    const auto keep = [&result](ResultCode part) {
-        if (!IsRead(part))
-            throw ResultException(part);
-        result = std::max(result, part);
-    };
     const ObjectSizeFrame frame(file);
     if (file.Read<int32_t>()) {
         ReadCursors(file, data);
-        keep(data.BaseSettings().ReadRecord(file, {}));
+        KeepResult(result, data.BaseSettings().ReadRecord(file, {}));
         data.BaseSettings().LeaveFreeze();
     }
     data.MapSettingsChanged = file.Read<int32_t>() != 0;
     if (version >= 9)
-        keep(data.LoadSegments(file));
+        KeepResult(result, data.LoadSegments(file));
     return version >= 10 && file.Read<int32_t>() != 0;
 }
 

@@ -4,6 +4,7 @@
 #include "foundation/persistence.h"
 #include "views/scan/scan_saved.h"
 
+#include <algorithm>
 #include <functional>
 #include <memory>
 
@@ -15,6 +16,13 @@ struct OpenedScan {
     /// Evaluated and ready to be shown; null unless the code is Ok or NewerVersion.
     std::unique_ptr<Scan> Data = {};
 };
+
+/// Adds how one part of a file was read to the result of the whole; throws for a failure.
+inline void KeepResult(ResultCode& whole, ResultCode part) {
+    if (!IsRead(part))
+        throw ResultException(part);
+    whole = std::max(whole, part);
+}
 
 /// Gives what `read` makes of the file. What it throws becomes the Code of an empty result.
 template <class Read>

@@ -4,6 +4,7 @@
 #include "foundation/persistence.h"
 #include "ui/display_services.h"
 #include "views/scan/evaluation.h"
+#include "views/scan/scan_file.h"
 
 #include <algorithm>
 #include <cmath>

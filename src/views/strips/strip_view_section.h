@@ -13,10 +13,3 @@ void WriteViewSection(FileWriter& file, const StripInspection& inspection);
 void WriteEvaluation(FileWriter& file, const StripInspection& inspection);
 /// The strips have their columns already. Ok or NewerVersion; throws what GuardFileOperation knows.
 ResultCode ReadViewSection(FileReader& file, StripInspection& inspection);
-
-/// Adds how one part of a file was read to the result of the whole; throws for a failure.
-inline void KeepResult(ResultCode& whole, ResultCode part) {
-    if (!IsRead(part))
-        throw ResultException(part);
-    whole = std::max(whole, part);
-}

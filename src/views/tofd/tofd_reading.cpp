@@ -351,12 +351,8 @@ TofdOpened ReadTofd(FileReader& file, JobContext& context, const TofdDisplay& di
                                                              : ReadLegacyCameraImages(file, shots);
     if (version >= Since::RecordedSettings)
         data->MapSettingsChanged = file.Read<int32_t>() != 0;
-    if (version >= Since::Segments) {
-        const ResultCode segments = data->LoadSegments(file);
-        if (!IsRead(segments))
-            return {segments, nullptr};
-        result = std::max(result, segments);
-    }
+    if (version >= Since::Segments)
+        KeepResult(result, data->LoadSegments(file));
     data->SetLogic(data->AScanLogic); // the records may have that of a later day
 
     if (hasFlags)
