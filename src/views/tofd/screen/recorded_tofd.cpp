@@ -43,7 +43,7 @@ CTOFDPPDlg::CTOFDPPDlg(QWidget* parent)
 
 void CTOFDPPDlg::OnInitDialog() {
     CDLGT_BaseScanPP::OnInitDialog();
-    if (m_fromInput) // when the window is there
+    if (IsLoaded()) // from another view; when the window is there
         QTimer::singleShot(0, this, &CTOFDPPDlg::OfferProbeSettings);
 }
 
@@ -148,7 +148,6 @@ bool CTOFDPPDlg::OpenFromInput(const CScanPPInput& input) {
     std::unique_ptr<TofdData> scan = TofdData::FromScanInput(input);
     if (!scan)
         return false;
-    m_fromInput = true;
     RememberPath(input.InspectionPath);
     ShowScan(std::move(scan));
     return true;

@@ -56,5 +56,4 @@ private:
     void ShowInspectionData();
 
     ReadoutPanel m_readouts;
-    bool m_fromInput = false;
 };
