@@ -231,8 +231,8 @@ bool CBScanPPDlg::OpenFromInput(const CScanPPInput& input) {
     return true;
 }
 
-void CBScanPPDlg::SaveInspection(const QString& path) {
-    SaveInJob(path, PrepareSave(static_cast<const BScanData&>(*RecordedScan()), path));
+CBScanPPDlg::FileJob CBScanPPDlg::PrepareFile(const QString& path) {
+    return PrepareSave(static_cast<const BScanData&>(*RecordedScan()), path);
 }
 
 QByteArray CBScanPPDlg::Evaluation() const {

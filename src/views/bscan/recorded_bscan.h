@@ -23,7 +23,7 @@ protected:
     unsigned GetPulrecDlgMode() const override;
     ScanStage ChannelStage() const override { return ScanStage::BScanChannel; }
     void LoadInspection(const QString& path, const FileOpened& done) override;
-    void SaveInspection(const QString& path) override;
+    FileJob PrepareFile(const QString& path) override;
     QByteArray Evaluation() const override;
     ScanReportParts ReportParts() const override;
     void RefreshTexts() override;

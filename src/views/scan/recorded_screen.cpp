@@ -199,27 +199,26 @@ void CRecordedScreen::SaveScan(std::function<void()> saved) {
     if (!path)
         return;
     SetDefaultFolderOf(this, SplitFilePath(*path).folder);
-    m_whenSaved = std::move(saved);
-    SaveInspection(*path);
+    SaveInspection(*path, std::move(saved));
 }
 
-void CRecordedScreen::SaveInJob(const QString& path, std::function<ScanSaved(JobContext&)> save,
-                                std::function<void()> saved) {
-    m_work.Start(this, {.File = path}, std::move(save),
-                 [this, path, saved, evaluation = Evaluation(),
-                  whenSaved = std::exchange(m_whenSaved, {})](std::future<ScanSaved>& outcome) {
+void CRecordedScreen::SaveInspection(const QString& path, std::function<void()> saved) {
+    FileJob write = PrepareFile(path); // may end a pick
+    m_work.Start(this, {.File = path}, std::move(write),
+                 [this, path, saved = std::move(saved),
+                  evaluation = Evaluation()](std::future<ScanSaved>& outcome) {
                      const ScanSaved result = Settled(this, outcome.get());
                      if (result.Code == ResultCode::Ok) {
                          if (path == m_partlyReadFile)
                              m_partlyReadFile.clear();
                          TakeNewName(path);
                          KeepWork(FileState(path), evaluation);
-                         saved();
+                         OnFileSaved(path);
                          RefreshTexts();
                      }
                      TellScanSaved(this, path, result);
-                     if (whenSaved && result.IsWhole())
-                         whenSaved();
+                     if (saved && result.IsWhole())
+                         saved();
                  });
 }
 

@@ -72,7 +72,10 @@ protected:
     virtual const CPulrec* RecordedChannel() const = 0;
     /// Reads the file in a job and shows it. When it cannot be read, what is shown stays.
     virtual void LoadInspection(const QString& path, const FileOpened& done) = 0;
-    virtual void SaveInspection(const QString& path) = 0;
+    using FileJob = std::function<ScanSaved(JobContext&)>;
+    /// Takes what the file will hold, or keeps it from changing; the result writes it on a worker.
+    virtual FileJob PrepareFile(const QString& path) = 0;
+    virtual void OnFileSaved(const QString& /*path*/) {}
     /// What could not be read of a damaged file that is shown; empty when it is whole.
     virtual QString Damage() const { return {}; }
     virtual void PrintScan() = 0;
@@ -90,7 +93,9 @@ protected:
 
     bool IsLoaded() const { return RecordedChannel() != nullptr; }
     void OpenScan();
+    /// Asks for its name. `saved` is called when all of it is in the file.
     void SaveScan(std::function<void()> saved = {});
+    void SaveInspection(const QString& path, std::function<void()> saved = {});
     /// For LoadInspection. `open` runs on a worker and gives an OpenedScan; when nothing is lost by
     /// it, `show` takes its data, and `shown` is called when `done` has put the window on the
     /// screen.
@@ -132,10 +137,6 @@ protected:
     /// seen, the operator decides; `form` forms them by another logic.
     void CheckLogic(const std::function<bool()>& hasTwoTraces,
                     const std::function<void(int16_t logic)>& form);
-    /// For SaveInspection. `save` runs on a worker; `saved` is called when the file is there.
-    void SaveInJob(
-        const QString& path, std::function<ScanSaved(JobContext&)> save,
-        std::function<void()> saved = [] {});
     /// Files are offered where the last one was.
     QString InspectionFolder() const;
     void RememberPath(const QString& path);
@@ -160,7 +161,6 @@ private:
     void TakeNewName(const QString& path);
     void TellWhatIsMissing(ResultCode read);
 
-    std::function<void()> m_whenSaved;
     QString m_partlyReadFile; ///< which what is shown was read from
     QString m_path;
     QString m_lastExport; ///< the next one is proposed there

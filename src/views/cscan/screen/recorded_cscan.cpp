@@ -169,8 +169,12 @@ void CDLGT_CScanPP::TakeScan(std::unique_ptr<CScanData> scan) {
     ShowView();
 }
 
-void CDLGT_CScanPP::SaveInspection(const QString& path) {
-    SaveInJob(path, PrepareSave(*m_scan, path), [this, path] { m_scan->FilePath = path; });
+CDLGT_CScanPP::FileJob CDLGT_CScanPP::PrepareFile(const QString& path) {
+    return PrepareSave(*m_scan, path);
+}
+
+void CDLGT_CScanPP::OnFileSaved(const QString& path) {
+    m_scan->FilePath = path;
 }
 
 QByteArray CDLGT_CScanPP::Evaluation() const {

@@ -25,7 +25,8 @@ protected:
     QString FilePrefix() const override;
     const CPulrec* RecordedChannel() const override;
     void LoadInspection(const QString& path, const FileOpened& done) override;
-    void SaveInspection(const QString& path) override;
+    FileJob PrepareFile(const QString& path) override;
+    void OnFileSaved(const QString& path) override;
     QByteArray Evaluation() const override;
     void PrintScan() override { Print(CScanReportExtent::Full); }
     void RefreshTexts() override;

@@ -203,19 +203,23 @@ const CPulrec* CDLG_FFTStripPP::RecordedChannel() const {
 void CDLG_FFTStripPP::SetInput(std::unique_ptr<FftInspection> inspection, const QString& path) {
     SetUp({.Scan = ScanStage::FFTStripPP});
     setWindowTitle(path + QStringLiteral(" - ") + LangText(Text::FftStrip));
-    SetInspection(std::move(inspection), path);
+    m_sourcePath = path;
+    SetInspection(std::move(inspection));
 }
 
-void CDLG_FFTStripPP::SetInspection(std::unique_ptr<FftInspection> inspection,
-                                    const QString& path) {
+QString CDLG_FFTStripPP::FilePath() const {
+    const QString own = CRecordedScreen::FilePath();
+    return own.isEmpty() ? m_sourcePath : own;
+}
+
+void CDLG_FFTStripPP::SetInspection(std::unique_ptr<FftInspection> inspection) {
     m_chart.SetInspection(nullptr);
     m_ascan.AttachPulrec(&inspection->Current());
     m_inspection = std::move(inspection);
-    m_reportedPath = path;
     m_hovered = -1;
     m_chart.SetInspection(&m_inspection->Chart);
     m_chart.StripAt(0).DrawExtra = [this](QPainter& painter) { DrawOverStrip(painter); };
-    m_camera.Open(path, {}, m_inspection->Chart.Pictures, m_inspection->Spectra().Count());
+    m_camera.Open(FilePath(), {}, m_inspection->Chart.Pictures, m_inspection->Spectra().Count());
     if (const int recovered = m_inspection->RecoveredColumn(); recovered >= 0)
         m_chart.ScrollToSlot(recovered);
     RefreshTexts();
@@ -224,9 +228,7 @@ void CDLG_FFTStripPP::SetInspection(std::unique_ptr<FftInspection> inspection,
 void CDLG_FFTStripPP::LoadInspection(const QString& path, const FileOpened& done) {
     LoadInJob(
         path, done, [path](JobContext& job) { return OpenFftStripFile(path, job); },
-        [this, path](std::unique_ptr<FftInspection> inspection) {
-            SetInspection(std::move(inspection), path);
-        },
+        [this](std::unique_ptr<FftInspection> inspection) { SetInspection(std::move(inspection)); },
         [this] {
             CheckLogic([this] { return m_inspection->Chart.HasTwoTraces(); },
                        [this](int16_t logic) {
@@ -237,14 +239,11 @@ void CDLG_FFTStripPP::LoadInspection(const QString& path, const FileOpened& done
         });
 }
 
-void CDLG_FFTStripPP::SaveInspection(const QString& path) {
+CDLG_FFTStripPP::FileJob CDLG_FFTStripPP::PrepareFile(const QString& path) {
     m_chart.CancelPick();
-    SaveInJob(
-        path,
-        [path, inspection = m_inspection.get()](JobContext& job) {
-            return SaveFftStripFile(path, *inspection, job);
-        },
-        [this, path] { m_reportedPath = path; });
+    return [path, inspection = m_inspection.get()](JobContext& job) {
+        return SaveFftStripFile(path, *inspection, job);
+    };
 }
 
 QByteArray CDLG_FFTStripPP::Evaluation() const {

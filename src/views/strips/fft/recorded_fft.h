@@ -33,7 +33,8 @@ public:
 
     /// In place of a file of its own. `path`: of the inspection that the strip belongs to.
     void SetInput(std::unique_ptr<FftInspection> inspection, const QString& path);
-    QString FilePath() const override { return m_reportedPath; }
+    /// Its own file, or else that of the inspection.
+    QString FilePath() const override;
 
     /// Null while none is shown.
     const FftInspection* Inspection() const { return m_inspection.get(); }
@@ -46,7 +47,7 @@ protected:
     QString FilePrefix() const override { return QStringLiteral("FFT"); }
     const CPulrec* RecordedChannel() const override;
     void LoadInspection(const QString& path, const FileOpened& done) override;
-    void SaveInspection(const QString& path) override;
+    FileJob PrepareFile(const QString& path) override;
     QByteArray Evaluation() const override;
     QString Damage() const override { return DescribeDamage(m_inspection->Chart); }
     void PrintScan() override;
@@ -63,7 +64,7 @@ private:
     /// What the running pick is for.
     enum class Mode { Browse, Recovery, Range, Settings, MainFrequency };
 
-    void SetInspection(std::unique_ptr<FftInspection> inspection, const QString& path);
+    void SetInspection(std::unique_ptr<FftInspection> inspection);
     /// -1 for none.
     int ShownColumn() const;
     /// Spectrum, marks and readouts, after anything that may change them.
@@ -80,7 +81,7 @@ private:
     void ShowNewSettings();
 
     std::unique_ptr<FftInspection> m_inspection;
-    QString m_reportedPath;
+    QString m_sourcePath; ///< of the inspection that has handed the strip over
     CCTL_AScanZ8M1 m_ascan;
     StripChart m_chart{false};
     FrequencyAxis m_axis{m_chart};

@@ -102,16 +102,15 @@ void CDLG_MultiStripPP::LoadInspection(const QString& path, const FileOpened& do
         });
 }
 
-void CDLG_MultiStripPP::SaveInspection(const QString& path) {
-    SaveInJob(
-        path,
-        [path, format = m_kind.Format, &inspection = *m_inspection](JobContext& job) {
-            return SaveStripFile(path, format, inspection, job);
-        },
-        [this] {
-            m_inspection->DefectsInFile = m_inspection->Defects;
-            KeepWork(File(), Evaluation());
-        });
+CDLG_MultiStripPP::FileJob CDLG_MultiStripPP::PrepareFile(const QString& path) {
+    return [path, format = m_kind.Format, &inspection = *m_inspection](JobContext& job) {
+        return SaveStripFile(path, format, inspection, job);
+    };
+}
+
+void CDLG_MultiStripPP::OnFileSaved(const QString&) {
+    m_inspection->DefectsInFile = m_inspection->Defects;
+    KeepWork(File(), Evaluation());
 }
 
 // --- Menu and texts

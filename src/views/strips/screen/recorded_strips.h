@@ -77,7 +77,8 @@ protected:
     QString FilePrefix() const override { return QString::fromUtf16(m_kind.Prefix); }
     const CPulrec* RecordedChannel() const override;
     void LoadInspection(const QString& path, const FileOpened& done) override;
-    void SaveInspection(const QString& path) override;
+    FileJob PrepareFile(const QString& path) override;
+    void OnFileSaved(const QString& path) override;
     QByteArray Evaluation() const override { return EvaluationOf(*m_inspection); }
     QString Damage() const override { return DescribeDamage(*m_inspection); }
     void RefreshTexts() override;

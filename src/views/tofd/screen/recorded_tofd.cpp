@@ -153,8 +153,8 @@ bool CTOFDPPDlg::OpenFromInput(const CScanPPInput& input) {
     return true;
 }
 
-void CTOFDPPDlg::SaveInspection(const QString& path) {
-    SaveInJob(path, PrepareSave(*Scan().Data(), path));
+CTOFDPPDlg::FileJob CTOFDPPDlg::PrepareFile(const QString& path) {
+    return PrepareSave(*Scan().Data(), path);
 }
 
 QByteArray CTOFDPPDlg::Evaluation() const {
