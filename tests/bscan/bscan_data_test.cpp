@@ -233,8 +233,7 @@ TEST_F(BScanDataTest, AnotherViewsAScansFillTheWayToTheNextOne) {
     ASSERT_TRUE(longScan);
     const auto pit = std::ranges::min_element(longScan->Depths()) - longScan->Depths().begin();
     EXPECT_NEAR(longScan->GetDepth(int(pit)), 20 - Rise, 0.1);
-    EXPECT_NEAR(longScan->IndexToPosition(float(pit)), 5001.5,
-                longScan->GetScanLength() / 2999 / 2);
+    EXPECT_NEAR(longScan->IndexToPosition(float(pit)), 5001.5, longScan->ScanLength / 2999 / 2);
     EXPECT_EQ(std::ranges::count(longScan->Depths(), None), 0);
 }
 

@@ -33,8 +33,8 @@ void Enrich(LineScanData& scan) {
     Locate(scan.OwnSettings());
     Locate(scan.BaseSettings());
     scan.ClearSegments();
-    scan.PendingSegment = {.Start = scan.GetScanLength() / 4,
-                           .End = scan.GetScanLength() / 2,
+    scan.PendingSegment = {.Start = scan.ScanLength / 4,
+                           .End = scan.ScanLength / 2,
                            .Settings = std::make_unique<CPulrec>()};
     scan.PendingSegment->Settings->CopyFrom(scan.BaseSettings());
     scan.CommitPendingSegment();

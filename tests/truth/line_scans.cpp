@@ -53,7 +53,7 @@ struct ReopenedLineScan : Operated<Screen> {
 
 /// The middles of the first and the last column are the ends of the scan.
 QRectF EdgesOf(const LineScanData& scan, double unit, double top, double bottom) {
-    const double length = scan.GetScanLength() * unit, step = length / (scan.GetAScanCount() - 1);
+    const double length = scan.ScanLength * unit, step = length / (scan.GetAScanCount() - 1);
     return {-step / 2, top, length + step, bottom - top};
 }
 

@@ -67,7 +67,7 @@ bool BScanData::BeginScan(const ScanSetup& setup, CPulrec& liveChannel) {
     m_flipped = false;
     ResetCursors();
     ClearDefects();
-    RebuildSegmentIndex();
+    MakeBaseSegment();
     return true;
 }
 
@@ -89,23 +89,6 @@ const CAScan* BScanData::GetAScan(int column) const {
     return IsValidIndex(column) ? m_columns[size_t(column)].get() : nullptr;
 }
 
-float BScanData::IndexToPosition(float column) const {
-    const float position = ScanLength * column / float(std::max(GetAScanCount() - 1, 1));
-    return m_flipped ? ScanLength - position : position;
-}
-
-int BScanData::PositionToColumn(float position) const {
-    if (!(ScanLength > 0))
-        return 0;
-    // Far outside is as good as just outside, and leaves room to calculate with columns.
-    const int count = GetAScanCount();
-    return std::clamp(RoundToInt(double(count - 1) * position / ScanLength), -count, 2 * count);
-}
-
-int BScanData::PositionToIndex(float position) const {
-    return PositionToColumn(m_flipped ? ScanLength - position : position);
-}
-
 void BScanData::ToggleFlip() {
     std::ranges::reverse(m_columns);
     std::ranges::reverse(m_depths);
@@ -113,7 +96,6 @@ void BScanData::ToggleFlip() {
     for (const Cursor column : {LengthFirst, LengthSecond, SelectedColumn})
         if (int32_t& cursor = Cursors[column]; cursor >= 0)
             cursor = GetAScanCount() - 1 - cursor;
-    RebuildSegmentIndex();
 }
 
 int BScanData::RecordedCount() const {

@@ -50,9 +50,6 @@ public:
     /// length or spacing that is none.
     static std::unique_ptr<BScanData> FromScanInput(const CScanPPInput& input);
 
-    float ScanLength = 0;
-    int16_t ScanTime = 0;
-    int16_t StartDelay = 0; ///< seconds that the operator had before a time-based scan
     BScanScale Scale;
     QString GetScanTypeName() const;
     bool CanUseStandardLevel() const override { return false; }
@@ -61,15 +58,9 @@ public:
     // --- Columns
     int GetAScanCount() const override { return int(m_columns.size()); }
     const CAScan* GetAScan(int column) const override;
-    float GetScanLength() const override { return ScanLength; }
-    float IndexToPosition(float column) const override;
-    int PositionToIndex(float position) const override;
-    /// PositionToIndex of a scan that is never flipped.
-    int PositionToColumn(float position) const;
     /// In the scan's unit; NoEcho, or NeverFilled.
     float GetDepth(int column) const { return m_depths[size_t(column)]; }
     std::span<const float> Depths() const { return m_depths; }
-    bool IsFlipped() const override { return m_flipped; }
     /// Mirrors the picture and takes the cursors away.
     void ToggleFlip();
 
@@ -126,5 +117,4 @@ private:
     std::vector<float> m_depths;
     std::vector<ColumnState> m_states;                  ///< of a scan that is being recorded
     std::optional<std::pair<float, float>> m_shownGate; ///< start and width
-    bool m_flipped = false;
 };

@@ -254,7 +254,7 @@ BScanOpened ReadInspection(FileReader& file, JobContext& context) {
                                   : ReadCurrentLayout(file, version, *data, context);
     if (!IsRead(result))
         return {result, nullptr};
-    data->RebuildSegmentIndex();
+    data->MakeBaseSegment();
     data->LeaveOutMissingSurfaces();
     data->ReevaluateColumns();
     return {result, std::move(data)};

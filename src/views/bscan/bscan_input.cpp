@@ -90,7 +90,6 @@ std::unique_ptr<BScanData> BScanData::FromScanInput(const CScanPPInput& input) {
     scan->SetColumnCount(scale.ColumnCount);
 
     scan->TakeSegments(input, adapt);
-    scan->RebuildSegmentIndex();
     scan->TakeAScans(input.AScans, double(input.Lead()), double(input.Spacing));
     scan->ReevaluateColumns();
     for (CDefectRecord defect : input.Defects) {

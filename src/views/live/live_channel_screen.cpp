@@ -73,7 +73,7 @@ void CDLGT_BaseScan::OnDataPacket(const CLinkDataRecord& record) {
         scans, Acquisition().PositionsOf(place, scans.size(), record.positions, record.timeStamps),
         Scan().Imperial));
     const int columns = Scan().GetAScanCount();
-    FollowPlace(place, CameraFrameOf(place.Position, Scan().GetScanLength(), columns), columns);
+    FollowPlace(place, CameraFrameOf(place.Position, Scan().ScanLength, columns), columns);
 }
 
 // --- What the operator asks for

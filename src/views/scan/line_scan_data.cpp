@@ -1,10 +1,12 @@
 #include "views/scan/line_scan_data.h"
 
 #include "foundation/persistence.h"
+#include "foundation/round.h"
 #include "model/two_traces.h"
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 LineScanData::~LineScanData() = default;
 
@@ -16,8 +18,21 @@ bool LineScanData::ClampIndexRange(int& first, int& last) const {
     return true;
 }
 
+float LineScanData::IndexToPosition(float column) const {
+    const auto last = float(GetAScanCount() - 1);
+    return last > 0 ? float(double(m_flipped ? last - column : column) * ScanLength / last) : 0;
+}
+
+int LineScanData::PositionToColumn(float position) const {
+    if (!(ScanLength > 0))
+        return 0;
+    // Far outside is as good as just outside, and leaves room to calculate with columns.
+    const int count = GetAScanCount();
+    return std::clamp(RoundToInt(double(count - 1) * position / ScanLength), -count, 2 * count);
+}
+
 float LineScanData::GetStep() const {
-    return GetScanLength() / float(std::max(GetAScanCount(), 1));
+    return ScanLength / float(std::max(GetAScanCount(), 1));
 }
 
 // --- Settings
@@ -28,7 +43,6 @@ void LineScanData::SetRecordedSettings(std::unique_ptr<CPulrec> own) {
     m_base = base.get();
     SetCurrentSettings(*m_base); // before the former ones are freed
     m_segments.Clear();
-    m_columnSettings.clear();
     m_own = std::move(own);
     m_ownedBase = std::move(base);
 }
@@ -37,7 +51,6 @@ void LineScanData::SetLiveSettings(CPulrec& channel) {
     m_base = &channel;
     SetCurrentSettings(channel);
     m_segments.Clear();
-    m_columnSettings.clear();
     m_own.reset();
     m_ownedBase.reset();
 }
@@ -51,9 +64,14 @@ void LineScanData::SetCurrentSettings(CPulrec& settings) {
 }
 
 CPulrec& LineScanData::GetSettingsAt(int column) const {
-    const bool hasOwn =
-        column >= 0 && size_t(column) < m_columnSettings.size() && m_columnSettings[size_t(column)];
-    return hasOwn ? *m_columnSettings[size_t(column)] : *m_base;
+    if (!IsValidIndex(column))
+        return *m_base;
+    // Half-way to the next one. Behind the last one lies nothing that it could belong to.
+    const int place = std::min(Mirror(column), GetAScanCount() - 2);
+    const float middle = std::midpoint(IndexToPosition(float(Mirror(place))),
+                                       IndexToPosition(float(Mirror(place + 1))));
+    const Segment* segment = m_segments.FindSegmentAt(middle);
+    return segment && segment->Settings ? *segment->Settings : *m_base;
 }
 
 void LineScanData::RestoreRecordedSettings() {
@@ -94,28 +112,9 @@ bool LineScanData::CanUseStandardLevel() const {
 
 // --- Segments
 
-void LineScanData::UpdateBaseSegment() {
+void LineScanData::MakeBaseSegment() {
     if (m_segments.IsEmpty())
-        m_segments.AddSegment(0, GetScanLength(), nullptr);
-}
-
-void LineScanData::RebuildSegmentIndex() {
-    UpdateBaseSegment();
-    const int count = GetAScanCount();
-    m_columnSettings.assign(size_t(count), nullptr);
-    const auto indexOf = [&](float position) {
-        return std::clamp(Mirror(PositionToIndex(position)), 0, count - 1);
-    };
-    m_segments.Visit([&](const Segment& segment) {
-        if (!segment.Settings || count == 0)
-            return;
-        const int first = indexOf(segment.Start);
-        int end = indexOf(segment.End);
-        if (end == count - 1)
-            end = count; // nothing follows that the last column could belong to
-        for (int i = first; i < end; ++i)
-            m_columnSettings[size_t(Mirror(i))] = segment.Settings.get();
-    });
+        m_segments.AddSegment(0, ScanLength, nullptr);
 }
 
 CPulrec& LineScanData::CreatePendingSegmentSettings() {
@@ -134,13 +133,11 @@ void LineScanData::CommitPendingSegment() {
     if (!PendingSegment)
         return;
     OrderPendingSegment();
-    UpdateBaseSegment();
     if (!PendingSegment->Settings)
         CreatePendingSegmentSettings();
     m_segments.AddSegment(PendingSegment->Start, PendingSegment->End,
                           std::move(PendingSegment->Settings));
     PendingSegment.reset();
-    RebuildSegmentIndex();
 }
 
 void LineScanData::DeleteSelectedSegment() {
@@ -148,14 +145,12 @@ void LineScanData::DeleteSelectedSegment() {
         return;
     SetCurrentSettings(*m_base);
     m_segments.EraseSegment(std::exchange(SelectedSegment, 0));
-    RebuildSegmentIndex();
 }
 
 void LineScanData::ClearSegments() {
     SetCurrentSettings(*m_base);
     m_segments.RemoveAllButBase();
     SelectedSegment = -1;
-    RebuildSegmentIndex();
 }
 
 void LineScanData::SaveSegments(FileWriter& file) const {
@@ -171,6 +166,5 @@ ResultCode LineScanData::LoadSegments(FileReader& file) {
     if (!IsRead(result))
         return result;
     ShowSegments = file.Read<int32_t>() != 0;
-    RebuildSegmentIndex();
     return result;
 }

@@ -13,8 +13,8 @@
 /// segments that have settings of their own, defects, pictures, names. It knows no widget; a view
 /// (CCTLT_BaseScan) shows it, a reader makes it. Each kind of scan keeps its A-scans itself.
 ///
-/// Positions are lengths along the scan in its unit; a column is a place in the picture, from 0. A
-/// flipped scan shows its positions from right to left.
+/// Positions are lengths along the scan in its unit; a column is a place in the picture, from 0.
+/// The first and last one lie at its ends. A flipped scan shows its positions from right to left.
 class LineScanData {
 public:
     LineScanData() = default;
@@ -26,10 +26,15 @@ public:
     virtual int GetAScanCount() const = 0;
     /// Null outside the scan.
     virtual const CAScan* GetAScan(int column) const = 0;
-    virtual float GetScanLength() const = 0;
-    virtual float IndexToPosition(float column) const = 0;
-    virtual int PositionToIndex(float position) const = 0;
-    virtual bool IsFlipped() const { return false; }
+    float ScanLength = 0;
+    int16_t ScanTime = 0;   ///< seconds of a time-based scan; 0 for one by encoder
+    int16_t StartDelay = 0; ///< seconds that the operator had before it
+    float IndexToPosition(float column) const;
+    /// The nearest column; it may lie outside.
+    int PositionToIndex(float position) const { return Mirror(PositionToColumn(position)); }
+    /// PositionToIndex of a scan that is never flipped.
+    int PositionToColumn(float position) const;
+    bool IsFlipped() const { return m_flipped; }
     bool IsValidIndex(int column) const { return column >= 0 && column < GetAScanCount(); }
     /// Takes both to existing columns; false when neither is one.
     bool ClampIndexRange(int& first, int& last) const;
@@ -104,8 +109,8 @@ public:
     void CancelPendingSegment() { PendingSegment.reset(); }
     void DeleteSelectedSegment();
     void ClearSegments();
-    /// After any change of the scan's columns: who has which settings.
-    void RebuildSegmentIndex();
+    /// For a new scan, once it has its length, and before anything is done with its segments.
+    void MakeBaseSegment();
 
     void SaveSegments(FileWriter& file) const;
     ResultCode LoadSegments(FileReader& file);
@@ -145,7 +150,7 @@ protected:
     /// Takes what every kind has of a hand-over. Its settings are taken for good, changed by
     /// `adapt` as this kind needs them: what changes later is only evaluated.
     void TakeInput(const struct CScanPPInput& input, void (*adapt)(CPulrec& settings));
-    /// The hand-over's segments, once the scan has its length. RebuildSegmentIndex has to follow.
+    /// The hand-over's segments, once the scan has its length.
     void TakeSegments(const CScanPPInput& input, void (*adapt)(CPulrec& settings));
 
     /// The depth that a search compares with its limit, and that a defect is listed with; negative
@@ -155,15 +160,14 @@ protected:
     virtual std::optional<float> GetDefectThreshold() const { return {}; }
 
     /// From the place in the order of recording to the column, and back.
-    int Mirror(int index) const { return IsFlipped() ? GetAScanCount() - 1 - index : index; }
+    int Mirror(int index) const { return m_flipped ? GetAScanCount() - 1 - index : index; }
+    bool m_flipped = false;
 
 private:
-    void UpdateBaseSegment();
     void SplitLastDefect(DefectMap& defects, float threshold) const;
 
     std::unique_ptr<CPulrec> m_own, m_ownedBase;
     CPulrec* m_base = nullptr;
     CPulrec* m_current = nullptr;
     CSegmentTree m_segments;
-    std::vector<CPulrec*> m_columnSettings; ///< null: the base settings
 };

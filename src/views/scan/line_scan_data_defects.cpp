@@ -32,7 +32,7 @@ DefectMap LineScanData::DetectDefects(std::optional<float> limit) const {
         run = std::find(end, isFound.end(), 1);
     }
     for (auto& [id, defect] : defects) // a run ends where the next A-scan would begin
-        defect.End = std::min(defect.End, GetScanLength());
+        defect.End = std::min(defect.End, ScanLength);
     return defects;
 }
 

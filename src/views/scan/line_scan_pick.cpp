@@ -74,7 +74,7 @@ void SegmentPick::Move(QPoint place) {
     m_place = place.x();
     LineScanData& data = *m_view.Data();
     const float position =
-        std::clamp(std::abs(data.IndexToPosition(float(m_place))), 0.0F, data.GetScanLength());
+        std::clamp(std::abs(data.IndexToPosition(float(m_place))), 0.0F, data.ScanLength);
     if (m_step == Start)
         data.PendingSegment->Start = position;
     else if (m_step == End)

@@ -167,7 +167,7 @@ int CDLGT_BaseScanPP::CameraFrameAt(int column) const {
     const float position = scan.IndexToPosition(float(column));
     // Another view's recording has a frame for each of its A-scans, also when it was saved here.
     return scan.Spacing ? RoundToInt(position / *scan.Spacing)
-                        : CameraFrameOf(position, scan.GetScanLength(), scan.GetAScanCount());
+                        : CameraFrameOf(position, scan.ScanLength, scan.GetAScanCount());
 }
 
 void CDLGT_BaseScanPP::SetCameraImages(int frameCount) {

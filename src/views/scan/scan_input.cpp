@@ -28,11 +28,11 @@ void LineScanData::TakeInput(const CScanPPInput& input, void (*adapt)(CPulrec&))
 }
 
 void LineScanData::TakeSegments(const CScanPPInput& input, void (*adapt)(CPulrec&)) {
+    MakeBaseSegment();
     if (!input.Segments)
         return;
-    UpdateBaseSegment();
     const auto place = [&](float position) {
-        return std::clamp(position - input.Zero(), 0.0F, GetScanLength());
+        return std::clamp(position - input.Zero(), 0.0F, ScanLength);
     };
     input.Segments->Visit([&](const Segment& segment) {
         if (!segment.Settings || place(segment.Start) >= place(segment.End))

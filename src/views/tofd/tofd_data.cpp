@@ -16,7 +16,9 @@
 
 TofdData::TofdData(const Layout& layout)
     : m_traces({.SampleCount = layout.Samples, .Times = layout.Times}, size_t(layout.Columns)),
-      m_gains(size_t(layout.Columns)), m_flipped(layout.Flipped) {}
+      m_gains(size_t(layout.Columns)) {
+    m_flipped = layout.Flipped;
+}
 
 TofdData::~TofdData() = default;
 
@@ -118,25 +120,6 @@ std::vector<int32_t> TofdData::Ordinates(int column) const {
     return ordinates;
 }
 
-// --- Positions
-
-float TofdData::IndexToPosition(float column) const {
-    const auto last = float(GetAScanCount() - 1);
-    return last > 0 ? float(double(m_flipped ? last - column : column) * ScanLength / last) : 0;
-}
-
-int TofdData::PositionToColumn(float position) const {
-    if (!(ScanLength > 0))
-        return 0;
-    // Far outside is as good as just outside, and leaves room to calculate with columns.
-    const int count = GetAScanCount();
-    return std::clamp(RoundToInt(double(count - 1) * position / ScanLength), -count, 2 * count);
-}
-
-int TofdData::PositionToIndex(float position) const {
-    return Mirror(PositionToColumn(position));
-}
-
 void TofdData::ReverseDirection() {
     m_flipped = !m_flipped;
     std::ranges::reverse(m_gains);
@@ -153,7 +136,6 @@ void TofdData::ReverseDirection() {
     View.CursorColumn = -1;
     InSight.setX(0);
     View.FollowCursor = false;
-    RebuildSegmentIndex();
     RenderImage();
 }
 
@@ -203,7 +185,7 @@ void TofdData::ApplyViewState(const Processing& processing) {
     m_display = processing.Display;
     m_zoomLevel = std::clamp(processing.ZoomLevel, 0, MaxZoomLevel());
     AllowDacTcgSwitch();
-    RebuildSegmentIndex();
+    MakeBaseSegment();
     UpdateGains();
     if (processing.Straightened && FindShifts(*processing.Straightened) &&
         processing.LateralWaveRemoved)

@@ -88,10 +88,7 @@ public:
     static std::unique_ptr<TofdData> FromScanInput(const CScanPPInput& input);
 
     // --- The set-up
-    float ScanLength = 0;
     float ProbeSeparation = 0; ///< changed by SetProbeSettings
-    int16_t ScanTime = 0;      ///< seconds of a time-based scan; 0 for one by encoder
-    int16_t StartDelay = 0;    ///< seconds that the operator had before it
     int16_t Averaging = 0;
     int16_t AScanLogic = TraceLogic::Minimum;
     std::array<float, CurveWidth> TcgTable{}; ///< of the time of the scan
@@ -113,14 +110,8 @@ public:
     /// The column as the A-scan pane shows it: ordinates from 0 to 1024, with the line's gain.
     std::vector<int32_t> Ordinates(int column) const;
 
-    float GetScanLength() const override { return ScanLength; }
-    float IndexToPosition(float column) const override;
-    int PositionToIndex(float position) const override;
-    /// PositionToIndex of a scan that is never flipped; it may lie outside.
-    int PositionToColumn(float position) const;
     /// In the material, from one column to the next.
     double ColumnDistance() const { return double(ScanLength) / std::max(GetAScanCount() - 1, 1); }
-    bool IsFlipped() const override { return m_flipped; }
     /// Mirrors the scan with all that was done to it. Takes the cursor away, and goes back to the
     /// first column.
     void ReverseDirection();
@@ -312,7 +303,6 @@ private:
     int m_lateralWave = 0; ///< its sample in lines that begin with it, behind an interface gate
     std::vector<float> m_gains;
     std::vector<ColumnState> m_states; ///< of a scan that is being recorded
-    bool m_flipped = false;
     mutable CAScan m_shownLine;
 
     // These two stay until the next window is aligned, also while they are not in use.

@@ -44,7 +44,7 @@ std::unique_ptr<TofdData> TofdData::CreateMap(const TofdMapSetup& setup, CPulrec
     scan->m_states.assign(size_t(scan->GetAScanCount()), ColumnState::Empty);
     scan->m_display = display;
     scan->m_display.Rectified = false;
-    scan->RebuildSegmentIndex();
+    scan->MakeBaseSegment();
     scan->Reevaluate();
     return scan;
 }

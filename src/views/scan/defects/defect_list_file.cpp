@@ -36,7 +36,7 @@ static DefectList ReadDefectList(FileReader& file, const DefectListKind& kind,
     for (auto& [id, defect] : list.Scan->Defects) {
         context.ThrowIfStopped();
         OrderStoredEnds(*list.Scan, defect);
-        defect.End = std::min(defect.End, list.Scan->GetScanLength()); // some lists go beyond it
+        defect.End = std::min(defect.End, list.Scan->ScanLength); // some lists go beyond it
         list.Scan->EvaluateDefect(defect);
     }
     return list;

@@ -151,7 +151,7 @@ void CDLG_LineScanDefects::Detect(std::optional<float> limit) {
 void CDLG_LineScanDefects::TakeScan() {
     LineScanData& scan = Scan();
     scan.ShowDefects = true;
-    m_edit.SetUp(scan.Defects, {.ScanLength = scan.GetScanLength(),
+    m_edit.SetUp(scan.Defects, {.ScanLength = scan.ScanLength,
                                 .PositionStep = scan.GetScale(),
                                 .Imperial = scan.Imperial,
                                 .NegativeDirection = scan.UsesDepthMerge(),
