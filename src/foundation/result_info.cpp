@@ -46,10 +46,10 @@ static constexpr ResultText ResultTexts[] = {
      "Choose the correct probe and try again."},
     {ResultCode::FileIsMetric, Text::FileIsMetric,
      "This file was recorded in millimetres. "
-     "To open it, choose Metric under Settings > Measurement Unit."},
+     "To open it, choose Metric as the measurement unit in the settings."},
     {ResultCode::FileIsImperial, Text::FileIsImperial,
      "This file was recorded in inches. "
-     "To open it, choose Imperial under Settings > Measurement Unit."},
+     "To open it, choose Imperial as the measurement unit in the settings."},
     {ResultCode::PaletteNeedsDac, Text::NoText, NormalizeToDacOnly},
     {ResultCode::PaletteNeedsDacToo, Text::NoText, NormalizeToDacOnly},
     {ResultCode(8), Text::NoText, ""},
