@@ -145,7 +145,7 @@ TEST(MotorScreen, AnEncoderThatRunsTheWrongWayIsToldAndPutsNoFlawElsewhere) {
         desk.Order(encoders == 1 ? "backwards on" : "backwards on 2");
         desk.GetReady();
         desk.Start();
-        EXPECT_TRUE(desk.Soon([&] { return desk.Status().contains("runs the wrong way"); }));
+        EXPECT_TRUE(desk.Soon([&] { return desk.Status().contains("another place"); }));
         EXPECT_TRUE(desk.Ends());
         for (int column = 0; column < 12; ++column)
             for (int row = 0; row < 8; ++row)
@@ -153,6 +153,18 @@ TEST(MotorScreen, AnEncoderThatRunsTheWrongWayIsToldAndPutsNoFlawElsewhere) {
                     EXPECT_FALSE(desk.Scan().Distance({row, column})) << row << ", " << column;
                 }
     }
+}
+
+/// A square map would come out whole, with its flaws elsewhere.
+TEST(MotorScreen, EncodersInEachOthersInputsAreTold) {
+    CScanSample sample = MotorPatch(ScanPattern::Width, 2);
+    auto& setup = std::get<CMotorXYScanSettings>(sample.Setup);
+    setup.RegionWidth = double(setup.RegionLength);
+    std::swap(setup.XAxisEncoderIndex, setup.YAxisEncoderIndex);
+    MotorDesk desk(sample);
+    desk.GetReady();
+    desk.Start();
+    EXPECT_TRUE(desk.Soon([&] { return desk.Status().contains("another place"); }));
 }
 
 /// It may have been rolled back since it was zeroed, as to the corner of another region.

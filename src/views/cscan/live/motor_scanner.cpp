@@ -138,7 +138,7 @@ void MotorScanner::ShowQuestion() {
         const bool yes = m_question->Answer() == CDLG_MessageBox::Button1;
         m_question->disconnect(this);
         m_question.release()->deleteLater(); // it is just calling
-        m_toldDirection = false;
+        m_toldAstray = false;
         m_control.OnMessageBoxAnswer(yes);
         m_screen.FollowState();
     });
@@ -209,16 +209,6 @@ void MotorScanner::OnTick() {
     m_control.OnTick(m_screen.Now());
 }
 
-void MotorScanner::AddAScan(const std::optional<ProbePosition>& position, const CAScan& scan) {
-    const double sure = -std::max(m_positioning.Index, 2.0); // a motor never runs so far over
-    // Before the scan, an encoder counts from anywhere.
-    if (m_control.IsScanning() && position && m_positioning.Scan.UsingEncoder &&
-        std::min(position->X, position->Y) < sure && !std::exchange(m_toldDirection, true))
-        m_screen.Services().ShowStatusMessage(LangText(Text::EncodersGroup),
-                                              LangText(Text::MotorEncoderRunsTheWrongWay));
-    m_screen.AddAScan(position, scan);
-}
-
 void MotorScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* const> scans) {
     MotorRecord heard{.AScans = int(scans.size()),
                       .Cut = record.cut,
@@ -240,13 +230,28 @@ void MotorScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* con
         way = {};
     if (!m_control.OnRecord(m_screen.Now(), heard))
         return;
+    std::optional<ProbePosition> position;
     for (size_t i = 0; i < scans.size(); ++i) {
         const float single = record.positions[std::min(i, record.positions.size() - 1)];
         const double left = 1 - double(i + 1) / double(scans.size());
-        AddAScan(GetAScanPosition(m_positioning, record, i, double(single),
-                                  {way.X * left, way.Y * left}),
-                 *scans[i]);
+        position = GetAScanPosition(m_positioning, record, i, double(single),
+                                    {way.X * left, way.Y * left});
+        m_screen.AddAScan(position, *scans[i]);
     }
+    if (position && m_control.IsScanning()) // before, an encoder counts from anywhere
+        CompareWithMotor(*position);
+}
+
+/// An encoder may run the wrong way, be plugged into the other's input, or have another's
+/// calibration.
+void MotorScanner::CompareWithMotor(const ProbePosition& counted) {
+    constexpr double Astray = 25; // half the smallest region; the fastest motor is told 10 mm late
+    const MotorPlace origin = m_positioning.Scan.Origin;
+    const double aside =
+        std::hypot(m_place->X - origin.X - counted.X, m_place->Y - origin.Y - counted.Y);
+    if (aside > Astray && !std::exchange(m_toldAstray, true))
+        m_screen.Services().ShowStatusMessage(LangText(Text::EncodersGroup),
+                                              LangText(Text::EncodersAstray));
 }
 
 // --- What its control asks for

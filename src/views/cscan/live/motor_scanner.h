@@ -41,7 +41,7 @@ private:
     void OnReport(MotorReport report);
     void ShowQuestion();
     void ShowFace(int id, PictureId icon, Text text);
-    void AddAScan(const std::optional<ProbePosition>& position, const CAScan& scan);
+    void CompareWithMotor(const ProbePosition& counted);
 
     MotorRefusal SendPoints(std::span<const MOTOR_POINT> points, int32_t speedX,
                             int32_t speedY) override;
@@ -62,6 +62,6 @@ private:
     MotorScanControl m_control;
     std::optional<MotorPlace> m_place; ///< of the last record
     bool m_unplugged = false;          ///< the single encoder, in the last record
-    bool m_toldDirection = false;      ///< that an encoder runs the wrong way, in this scan
+    bool m_toldAstray = false;         ///< that the encoders are, in this scan
     std::unique_ptr<CDLG_MessageBox> m_question;
 };
