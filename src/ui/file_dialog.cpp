@@ -132,8 +132,11 @@ static bool MayWrite(QWidget* owner, const QString& path, const FileDialogOption
                                       : partlyRead ? Text::ReplacePartlyReadQuestion
                                                    : Text::ReplaceFileQuestion)
                                  .arg(GetFileNameFromPath(path));
-    return ModalMessageBox(owner, question, MessageIcon::Question, MessageButtons::YesElseNo) ==
-           IDYES;
+    const FileState asked(path, FileState::Content::ReadLater);
+    const bool agreed =
+        ModalMessageBox(owner, question, MessageIcon::Question, MessageButtons::YesElseNo) == IDYES;
+    // A colleague may have saved there while the question stood.
+    return agreed && (!asked.HasChanged() || MayWrite(owner, path, options));
 }
 
 // --- On the desktop

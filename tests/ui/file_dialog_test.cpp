@@ -283,6 +283,21 @@ TEST_F(FileDialogs, InstrumentAsksBeforeItReplacesAFile) {
     EXPECT_EQ(dialog.result(), IDOK);
 }
 
+TEST_F(FileDialogs, AskAgainWhereAColleagueHasJustSaved) {
+    InstrumentDialog dialog(&window, Options());
+    dialog.Create();
+    dialog.Name().setText(QStringLiteral("BS000001.lbsi"));
+    const BoxReader questions; // says Yes
+    QTimer::singleShot(0, qApp, [this] {
+        ASSERT_TRUE(OpenBox());
+        QFile file(In("BS000001.lbsi"));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("his evaluation") > 0);
+    });
+    dialog.Touch(Save);
+    EXPECT_EQ(questions.Texts.size(), 2);
+    EXPECT_EQ(dialog.result(), IDOK);
+}
+
 TEST_F(FileDialogs, F11ConfirmsAndAMissingFileIsToldInOurOwnBox) {
     const BoxReader boxes;
     QTimer::singleShot(0, qApp, [] {
