@@ -225,6 +225,8 @@ int MessageBoxWithCustomButtons(QWidget* owner, const QString& text, const QStri
 
 void TellFailure(QWidget* owner, const QString& what, const QString& path, const QString& why) {
     Logger().Log(CLogger::LevelWarning, QStringList{what, path, why}.join(u' '));
+    if (Unattended* nobody = Provide<Unattended>::Current())
+        nobody->Failures << path;
     CNoticeBox(owner, {.Text = what,
                        .Path = path,
                        .Reason = why,

@@ -6,7 +6,6 @@
 
 #include <QApplication>
 #include <QDialog>
-#include <QFile>
 #include <QPointer>
 
 /// Where the operator wanted it, or else wherever there is room.
@@ -17,7 +16,8 @@ static void SaveSomewhere(IUnsavedWork& work, Unattended& nobody) {
         nobody.Refuge = refuge;
         work.SaveWork([] {});
         const QStringList made = nobody.Files.mid(before);
-        if (std::ranges::all_of(made, [](const QString& file) { return QFile::exists(file); }))
+        if (std::ranges::none_of(
+                made, [&](const QString& file) { return nobody.Failures.contains(file); }))
             break;
         if (refuge != refuges.last()) // else the operator reads what is lost
             nobody.Files.resize(before);

@@ -7,8 +7,9 @@
 /// Provided while nobody is there to answer, as when the system ends the program. No dialog is
 /// shown then: a question gets the answer that Enter gives, and a file the name that is proposed.
 struct Unattended {
-    QStringList Files; ///< that were given a name
-    QString Refuge;    ///< the folder for them, when their own has failed
+    QStringList Files;    ///< that were given a name
+    QStringList Failures; ///< those that TellFailure speaks of
+    QString Refuge;       ///< the folder for them, when their own has failed
 };
 
 /// Saves the work of all windows without an operator, and gives the files.

@@ -32,6 +32,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -679,6 +680,32 @@ TEST_F(UnsavedWork, GetsFilesOfItsOwnWhenNobodyIsThere) {
         EXPECT_EQ(QFileInfo(file).path(), folder.path());
         EXPECT_TRUE(Open(file));
     }
+}
+
+/// All computers of a house may be switched off at one time.
+TEST_F(UnsavedWork, IsNotTakenForTheFileThatAColleagueSavesUnderTheSameName) {
+    const QTemporaryDir folder;
+    Change(*Open(CopyInto(folder, "lbsi")));
+    const auto isWriting = [&] { // into a file that has no name yet
+        const QDir open("/proc/self/fd");
+        return std::ranges::any_of(open.entryList(QDir::Files | QDir::System), [&](const auto& fd) {
+            const QString file = QFile::symLinkTarget(open.filePath(fd));
+            return file.startsWith(folder.path()) && !file.contains("copy");
+        });
+    };
+    std::atomic<bool> over = false;
+    std::jthread colleague([&] {
+        while (!isWriting() && !over)
+            std::this_thread::yield();
+        EXPECT_FALSE(over);
+        EXPECT_TRUE(QFile(folder.filePath("BS000001.lbsi")).open(QIODevice::WriteOnly));
+    });
+    const QStringList files = SaveUnattended();
+    over = true;
+    colleague.join();
+    ASSERT_EQ(files.size(), 1);
+    EXPECT_GT(QFileInfo(files[0]).size(), 0) << files[0].toStdString();
+    EXPECT_TRUE(QFile::remove(files[0]));
 }
 
 TEST_F(UnsavedWork, FindsARefugeWhenItsFolderFails) {
