@@ -71,6 +71,13 @@ void CCTL_3DViewer::initializeGL() {
     connect(context(), &QOpenGLContext::aboutToBeDestroyed, this, &CCTL_3DViewer::ReleaseMesh);
 }
 
+/// Qt would draw the volume at once, and again for the screen.
+void CCTL_3DViewer::resizeEvent(QResizeEvent* event) {
+    setUpdatesEnabled(false);
+    QOpenGLWidget::resizeEvent(event);
+    setUpdatesEnabled(true);
+}
+
 void CCTL_3DViewer::paintGL() {
     // Of more faces only the box follows a drag: a software renderer would lag behind the hand.
     constexpr size_t FacesThatFollow = 200'000;

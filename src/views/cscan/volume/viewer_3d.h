@@ -44,6 +44,7 @@ signals:
 
 protected:
     void initializeGL() override;
+    void resizeEvent(QResizeEvent* event) override;
     void paintGL() override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
