@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <future>
 #include <map>
 #include <mutex>
 #include <new>
@@ -149,10 +150,22 @@ std::optional<Keys> FromBytes(const QByteArray& file) {
     return keys;
 }
 
+/// 0, or the system's number for why it failed.
+int WriteFile(const QString& path, const QByteArray& bytes) {
+    errno = 0;
+    if (!QDir().mkpath(QFileInfo(path).path()))
+        return errno != 0 ? errno : EIO;
+    SafeFile file(path, SafeFile::Readers::OnlyOwner);
+    file.Write(bytes);
+    return file.Commit() ? 0 : file.Error();
+}
+
 } // namespace
 
 struct SettingsStore::Private {
     QString filePath;
+    /// A busy disk may take seconds, for which no window should stand still.
+    std::future<int> writing;
     int flushError = 0;
     QString fileSetAside;
     Keys keys;
@@ -163,6 +176,9 @@ struct SettingsStore::Private {
     void Load();
     Key& Create(const QString& path);
     void Changed(Key* key = nullptr);
+    void BeginToWrite();
+    void FinishWriting();
+    void OnTimer();
     const Key* FindKey(const QString& path) const {
         const auto found = keys.find(CleanPath(path));
         return found == keys.end() ? nullptr : &found->second;
@@ -214,14 +230,30 @@ void SettingsStore::Private::Changed(Key* key) {
             &timer, [this] { timer.start(); }, Qt::QueuedConnection);
 }
 
+void SettingsStore::Private::BeginToWrite() {
+    changed = false;
+    writing = std::async(std::launch::async, WriteFile, filePath, ToBytes(keys));
+}
+
+void SettingsStore::Private::FinishWriting() {
+    if (!writing.valid())
+        return;
+    flushError = writing.get();
+    changed |= flushError != 0;
+}
+
+/// Each second until all is on the disk.
+void SettingsStore::Private::OnTimer() {
+    if (writing.valid() && writing.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+        return;
+    FinishWriting();
+    changed ? BeginToWrite() : timer.stop();
+}
+
 SettingsStore::SettingsStore(const QString& filePath) : d(std::make_unique<Private>()) {
     d->filePath = filePath;
-    d->timer.setSingleShot(true);
     d->timer.setInterval(WriteDelay);
-    d->timer.callOnTimeout([this] {
-        if (!Flush())
-            d->timer.start();
-    });
+    d->timer.callOnTimeout([this] { d->OnTimer(); });
     if (!filePath.isEmpty())
         d->Load();
 }
@@ -314,17 +346,13 @@ bool SettingsStore::DeleteTree(const QString& path) {
 }
 
 bool SettingsStore::Flush() {
-    if (!d->changed || d->filePath.isEmpty())
+    if (d->filePath.isEmpty())
         return true;
-    errno = 0;
-    if (!QDir().mkpath(QFileInfo(d->filePath).path())) {
-        d->flushError = errno;
-        return false;
+    d->FinishWriting();
+    if (d->changed) {
+        d->BeginToWrite();
+        d->FinishWriting();
     }
-    SafeFile file(d->filePath, SafeFile::Readers::OnlyOwner);
-    file.Write(ToBytes(d->keys));
-    d->changed = !file.Commit();
-    d->flushError = file.Error();
     return !d->changed;
 }
 

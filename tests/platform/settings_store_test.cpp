@@ -6,9 +6,11 @@
 #include <QFile>
 #include <QTemporaryDir>
 
+#include <atomic>
 #include <csignal>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -143,6 +145,36 @@ TEST_F(SettingsStoreTest, WritesSoonAfterAChange) {
     while (!QFile::exists(path) && !limit.hasExpired())
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 100);
     EXPECT_EQ(*SettingsStore(path).Find("Key", "Name"), Value(uint32_t(1)));
+}
+
+static std::atomic<bool> diskIsBusy = false, somebodyWaits = false;
+/// In place of the system's, for the whole test program.
+extern "C" int fsync(int file) {
+    for (const QDeadlineTimer patience(5000); diskIsBusy && !patience.hasExpired(); usleep(1000))
+        somebodyWaits = true;
+    return int(syscall(SYS_fsync, file));
+}
+
+TEST_F(SettingsStoreTest, KeepsNobodyWaitingForABusyDisk) {
+    const QDeadlineTimer limit(20'000);
+    const auto goOnUntil = [&](const std::function<bool()>& condition) {
+        while (!condition() && !limit.hasExpired())
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 100);
+    };
+    SettingsStore store(path);
+    store.Set("Key", "Name", uint32_t(1));
+    diskIsBusy = true;
+    goOnUntil([] { return somebodyWaits.load(); });
+    EXPECT_FALSE(QFile::exists(path));
+    store.Set("Key", "Name", uint32_t(2));
+    diskIsBusy = false;
+    const auto written = [&] {
+        const SettingsStore file(path);
+        const Value* value = file.Find("Key", "Name");
+        return value && *value == Value(uint32_t(2));
+    };
+    goOnUntil(written);
+    EXPECT_TRUE(written());
 }
 
 TEST_F(SettingsStoreTest, TellsWhenItCannotWriteAndTriesAgain) {
