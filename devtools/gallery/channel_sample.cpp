@@ -106,7 +106,7 @@ void ChannelSample::TakeAScan() {
 
 void ChannelSample::ShowReadouts() {
     CZoomLabel& label = *m_view.ZoomLabel();
-    label.SetGates({.A = Channel().GateA.On, .B = Channel().GateB.On});
+    label.SetGates({.A = Channel().GateA().On, .B = Channel().GateB().On});
     label.HeadlineText = Channel().At(Param::Gain).GetValueText();
     const auto measured = Channel().FormatReadout(Channel().CurrentAScan());
     label.ValueText = measured ? measured->Text : QString();

@@ -139,21 +139,20 @@ void CAScanPresenter::UpdateGates(int gates) {
     const CPulrec& channel = *m_channel;
     const DisplayMode display = GetDisplayMode();
     const bool canShow = display != DisplayMode::Spectrum && display != DisplayMode::Logarithmic;
-    const auto update = [&](int bit, AScanDrawing::GateId id, const GateRecord& record, bool on) {
+    const auto update = [&](int bit, AScanDrawing::GateId id, const GateRecord& record) {
         if (!(gates & bit) || m_drawing.HeldGate == id)
             return;
         ASCAN_GATE& gate = m_drawing.Gates[id];
-        gate.Visible = canShow && on;
+        gate.Visible = canShow && record.On;
         gate.Start = record.Start;
         gate.Width = record.Width;
         gate.Level = GateLevelOf(record.Threshold, display);
     };
-    update(CPulrec::BitGateA, AScanDrawing::GateA, channel.GateA,
-           channel.GetParamInt(Param::aSwitch) == 1);
-    update(CPulrec::BitGateB, AScanDrawing::GateB, channel.GateB,
-           channel.GetParamInt(Param::bSwitch) == 1);
-    update(CPulrec::BitGateIE, AScanDrawing::GateIE, channel.IEGate,
-           channel.GetParamInt(Param::IEActive) == 1 || channel.IEGateDisplayed);
+    update(CPulrec::BitGateA, AScanDrawing::GateA, channel.GateA());
+    update(CPulrec::BitGateB, AScanDrawing::GateB, channel.GateB());
+    GateRecord echoGate = channel.IEGate();
+    echoGate.On |= channel.IEGateDisplayed;
+    update(CPulrec::BitGateIE, AScanDrawing::GateIE, echoGate);
     UpdateCurves();
 }
 

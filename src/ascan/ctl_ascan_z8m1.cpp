@@ -214,8 +214,8 @@ void CCTL_AScanZ8M1::ShowZoomLabel(bool show) {
     const CPulrec& channel = *Channel();
     if (!m_zoomLabel)
         m_zoomLabel = new CZoomLabel(this);
-    m_zoomLabel->SetGates({.A = channel.GateA.On,
-                           .B = channel.GateB.On,
+    m_zoomLabel->SetGates({.A = channel.GateA().On,
+                           .B = channel.GateB().On,
                            .WithAngle = channel.GetParamFloat(Param::Angle) > 0});
     m_zoomLabel->HeadlineText = channel.At(Param::Gain).GetValueText();
     m_zoomLabel->move(ClientRect().right() + 1 - m_zoomLabel->width(), ClientRect().top());

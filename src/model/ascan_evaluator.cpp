@@ -64,10 +64,10 @@ void CAScanEvaluator::CollectGates(const CPulrec& channel) {
         return readout >= first && readout <= last;
     };
     const bool between = isOneOf(TimeBetween, SurfaceDistanceBetween);
-    m_gateA = collect(channel.GateA, isOneOf(TimeA, SurfaceDistanceA) || between,
+    m_gateA = collect(channel.GateA(), isOneOf(TimeA, SurfaceDistanceA) || between,
                       isOneOf(LevelA, HeightA) || isOneOf(LevelBetween, CurveLevelA));
     m_gateB =
-        collect(channel.GateB, isOneOf(TimeB, SurfaceDistanceB) || between,
+        collect(channel.GateB(), isOneOf(TimeB, SurfaceDistanceB) || between,
                 isOneOf(LevelB, HeightB) || readout == LevelBetween || readout == CurveLevelB);
     m_gateA.Settings.PeakZero = SilentOrdinate;
 }

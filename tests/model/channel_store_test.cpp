@@ -362,7 +362,7 @@ TEST_F(ChannelStore, BringsBackAGateViewAndARaisedSlope) {
 
     CPulrec loaded;
     loaded.LoadFromRegistry(Context);
-    EXPECT_NEAR(loaded.GateA.Start, saved.GateA.Start, 1e-6);
+    EXPECT_NEAR(loaded.GateA().Start, saved.GateA().Start, 1e-6);
     EXPECT_FALSE(loaded.At(aStart).IsEnabled()) << "it fills the display";
     ASSERT_GT(saved.Curves.DacOffset, 0);
     EXPECT_EQ(loaded.Curves.DacOffset, saved.Curves.DacOffset);

@@ -368,7 +368,7 @@ TEST(SideEffects, OfTheDisplayComeUndoneWhicheverWayItIsLeft) {
             SCOPED_TRACE(where);
             EXPECT_EQ(channel.GetParamFloat(Reject), 12);
             EXPECT_EQ(channel.GetParamFloat(aThreshold), 33);
-            EXPECT_TRUE(channel.GateA.On && channel.GateB.On);
+            EXPECT_TRUE(channel.GateA().On && channel.GateB().On);
             EXPECT_EQ(channel.GetParamFloat(Curve1), 3);
             EXPECT_EQ(channel.GetParamFloat(Curve2), -3);
             EXPECT_TRUE(channel.At(Reject).IsEnabled());
@@ -382,7 +382,7 @@ TEST(SideEffects, OfTheDisplayComeUndoneWhicheverWayItIsLeft) {
                 EXPECT_EQ(channel.At(aThreshold).Min(), -95);
                 Set(channel, {{aThreshold, -33}});
             } else if (display == DisplayMode::Logarithmic) {
-                EXPECT_FALSE(channel.GateA.On || channel.GateB.On);
+                EXPECT_FALSE(channel.GateA().On || channel.GateB().On);
                 EXPECT_FALSE(channel.At(Reject).IsEnabled());
             } else {
                 expectAsBefore(up ? "up" : "down");
@@ -404,7 +404,7 @@ TEST(SideEffects, OfOneRecordingStayOutOfTheOthers) {
         ASSERT_EQ(recording->GetDisplayMode(), DisplayMode::Logarithmic);
     }
     first.StepParamUp(Display);
-    EXPECT_TRUE(first.GateA.On);
+    EXPECT_TRUE(first.GateA().On);
     EXPECT_EQ(first.GetParamFloat(aStart), 11);
     EXPECT_FALSE(CRegistry(QStringLiteral("KAVORN\\PELVISTA\\VEX7-4")).Exists());
 }
@@ -510,8 +510,8 @@ TEST(Channel, SwitchesItsGatesOffWithAReset) {
     channel.SetGateBView(true);
     channel.OnInstrumentIEFlags();
     channel.ResetToDefaults();
-    EXPECT_FALSE(channel.GateA.On);
-    EXPECT_FALSE(channel.GateB.On);
+    EXPECT_FALSE(channel.GateA().On);
+    EXPECT_FALSE(channel.GateB().On);
     EXPECT_FALSE(channel.InGateView());
 }
 

@@ -115,8 +115,8 @@ public:
         live.OnInstrumentIEFlags(); // it confirms any view
         while (live.GetDacMode() == DacMode::Recording)
             live.StepParamUp(DACMode);
-        const double place = live.GateA.Start + live.GateA.Width / 2;
-        if (!live.GateA.On || live.GateA.Width < 0.05 || place < 0.05 || place > 0.95)
+        const double place = live.GateA().Start + live.GateA().Width / 2;
+        if (!live.GateA().On || live.GateA().Width < 0.05 || place < 0.05 || place > 0.95)
             return {};
         KnownEcho echo;
         if (live.FollowsInterfaceEcho()) {

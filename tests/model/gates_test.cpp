@@ -38,9 +38,9 @@ TEST(Gates, LieWhereTheirParametersSay) {
         Set(channel, c.settings);
         channel.GateView.GateAView = channel.GateView.GateBView = c.viewed;
         channel.UpdateGates(CPulrec::AllGates);
-        for (const GateRecord* gate : {&channel.GateA, &channel.GateB}) {
-            EXPECT_NEAR(gate->Start, c.start, 1e-5);
-            EXPECT_NEAR(gate->Width, c.width, 1e-5);
+        for (const GateRecord& gate : {channel.GateA(), channel.GateB()}) {
+            EXPECT_NEAR(gate.Start, c.start, 1e-5);
+            EXPECT_NEAR(gate.Width, c.width, 1e-5);
         }
     }
 }
@@ -64,7 +64,7 @@ TEST(Gates, FollowTheDrag) {
         channel.SetGateFromScreen(CPulrec::BitGateA, c.start, c.width, 33);
         EXPECT_FLOAT_EQ(channel.GetParamFloat(aStart), c.expectedStart);
         EXPECT_FLOAT_EQ(channel.GetParamFloat(aWidth), c.expectedWidth);
-        EXPECT_EQ(channel.GateA.Threshold, 33);
+        EXPECT_EQ(channel.GateA().Threshold, 33);
     }
 }
 
@@ -143,8 +143,8 @@ protected:
 TEST_F(GateViews, ShowOneGateAndGiveTheDisplayBack) {
     channel.SetGateAView(true);
     ExpectDisplay(23 / 1.5F, 10);
-    EXPECT_NEAR(channel.GateA.Start, 0, 1e-5);
-    EXPECT_NEAR(channel.GateA.Width, 1, 1e-5);
+    EXPECT_NEAR(channel.GateA().Start, 0, 1e-5);
+    EXPECT_NEAR(channel.GateA().Width, 1, 1e-5);
     EXPECT_FALSE(channel.At(aStart).IsEnabled());
 
     channel.SetGateAView(true);

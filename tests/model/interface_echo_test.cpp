@@ -80,7 +80,7 @@ TEST_F(InterfaceEcho, CarriesDisplayAndCurvesAlong) {
         channel.TrackInterfaceEcho(echo);
         EXPECT_EQ(channel.GetParamFloat(DisplayDelay), echo);
         EXPECT_EQ(channel.GetParamFloat(ProbeDelay), echo);
-        EXPECT_NEAR(channel.GateA.Start, 0.2, 1e-5);
+        EXPECT_NEAR(channel.GateA().Start, 0.2, 1e-5);
         EXPECT_NEAR(channel.Curves.DacTable[0][100], 0.8, 0.001);
         EXPECT_NEAR(channel.Curves.DacTable[0][200], 0.6, 0.002);
         EXPECT_NEAR(channel.Curves.DacTable[0][299], 0.4, 0.001);
@@ -348,7 +348,7 @@ TEST_F(InterfaceEcho, StaysTheSurfaceInAGateViewAndAfterIt) {
     const auto expectSurface = [&](float shownFrom) {
         EXPECT_NEAR(channel.GetParamFloat(DisplayDelay), shownFrom, 1e-4);
         EXPECT_NEAR(channel.GetParamFloat(ProbeDelay), Echo, 1e-4);
-        EXPECT_NEAR(channel.GateA.Start, shownFrom == Gate ? 0 : 0.2, 1e-5);
+        EXPECT_NEAR(channel.GateA().Start, shownFrom == Gate ? 0 : 0.2, 1e-5);
     };
     channel.SetGateAView(true);
     channel.TrackInterfaceEcho(Gate);
@@ -434,7 +434,7 @@ TEST_F(InterfaceEcho, SearchLastsNoLongerThanTheDisplay) {
     channel.SetGateFromScreen(CPulrec::BitGateIE, 0.1F, 1.4F, 25);
     EXPECT_FLOAT_EQ(channel.GetParamFloat(IEStart), 8) << "the display begins with the search";
     EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 28);
-    EXPECT_EQ(channel.IEGate.Threshold, 25);
+    EXPECT_EQ(channel.IEGate().Threshold, 25);
 
     Set(channel, {{Range, 15}});
     EXPECT_TRUE(channel.IEGateFits());
@@ -463,7 +463,7 @@ TEST_F(InterfaceEcho, SearchFollowsItsStepsAndTheRange) {
     channel.ChangeParamValue(Range, 3);
     EXPECT_FLOAT_EQ(channel.GetParamFloat(IEStart), 5);
     EXPECT_FLOAT_EQ(channel.GetParamFloat(IEEnd), 7);
-    EXPECT_FLOAT_EQ(channel.GateA.Start, 2) << "the gate lies in the new range";
+    EXPECT_FLOAT_EQ(channel.GateA().Start, 2) << "the gate lies in the new range";
 
     channel.ChangeParamValue(aStart, 1.5F); // a microsecond below the surface
     channel.ChangeParamValue(aWidth, 3);

@@ -399,7 +399,7 @@ TEST_F(Measurement, HalfWidthOfTheEnvelopeSizesAReflector) {
     ASSERT_TRUE(channel.DefineFromHalfAmplitudeWidth());
     // The echo falls by a fifth with each sample, so that it is 5 samples wide at half its height.
     EXPECT_NEAR(channel.GetParamFloat(aWidth), 5 * 100 / 399.0, 0.05);
-    EXPECT_NEAR(channel.GateA.Threshold, 40, 1);
+    EXPECT_NEAR(channel.GateA().Threshold, 40, 1);
     EXPECT_NEAR(channel.EvaluateHalfAmplitudeWidth(), 5, 0.3);
 
     channel.SetExtendedView(true); // a tenth more

@@ -88,14 +88,14 @@ TEST_F(SetValues, AThresholdOfALowerHalfWaveComesBackWithRF) {
     channel.ChangeParamValue(IEThreshold, -40);
     show(DisplayMode::FullWave);
     EXPECT_THAT(values(), ElementsAre(30, 25, 40));
-    EXPECT_EQ(channel.GateA.Threshold, 30);
-    EXPECT_EQ(channel.IEGate.Threshold, 40);
+    EXPECT_EQ(channel.GateA().Threshold, 30);
+    EXPECT_EQ(channel.IEGate().Threshold, 40);
     Reenter();
     EXPECT_THAT(values(), ElementsAre(30, 25, 40));
-    EXPECT_EQ(channel.IEGate.Threshold, 40);
+    EXPECT_EQ(channel.IEGate().Threshold, 40);
     show(DisplayMode::RF);
     EXPECT_THAT(values(), ElementsAre(-30, 25, -40));
-    EXPECT_EQ(channel.GateA.Threshold, -30);
+    EXPECT_EQ(channel.GateA().Threshold, -30);
 
     show(DisplayMode::FullWave);
     channel.ChangeParamValue(aThreshold, 50);
@@ -405,7 +405,7 @@ TEST_F(SetValues, AGateViewComesBackFromAFileThatWasSavedInTheLogarithmicDisplay
     ASSERT_EQ(recording.LoadSettingsFile(File()), ResultCode::Ok);
     recording.ChangeParamValue(Display, ValueOf(DisplayMode::FullWave));
     EXPECT_EQ(recording.GetParamFloat(Range), 40);
-    EXPECT_TRUE(recording.GateB.On);
+    EXPECT_TRUE(recording.GateB().On);
 }
 
 TEST_F(SetValues, ASetUpThatWasNeverUsedHasNoDelayOfAFileBehindTheInterfaceGate) {
@@ -1260,7 +1260,7 @@ TEST_F(SetValues, GateAComesBackWhenTheApiToolHasMeasuredInIt) {
         channel.SetCurrentAScanFromArrays(trace, trace);
         ASSERT_TRUE(channel.DefineFromHalfAmplitudeWidth());
         EXPECT_LT(Value(aWidth), 2);
-        EXPECT_NEAR(channel.GateA.Threshold, 40, 1);
+        EXPECT_NEAR(channel.GateA().Threshold, 40, 1);
         channel.SetGateFromScreen(CPulrec::BitGateA, 0.45F, -1, 30); // he drags it
         const float start = Value(aStart);
         channel.StepParamUp(aStart); // and steps it
@@ -1270,7 +1270,7 @@ TEST_F(SetValues, GateAComesBackWhenTheApiToolHasMeasuredInIt) {
         channel.LeaveFreeze();
         EXPECT_THAT((std::array{Value(aStart), Value(aWidth), Value(aThreshold)}),
                     ElementsAre(3, 12, 30));
-        EXPECT_EQ(channel.GateA.Threshold, 30);
+        EXPECT_EQ(channel.GateA().Threshold, 30);
         EXPECT_EQ(channel.At(aThreshold).OwnValue(), -30);
     }
 }

@@ -219,6 +219,10 @@ public:
 
     // --- Gates, gate views, gain zones (pulrec_gates.cpp)
     enum GateBits { BitGateA = 1, BitGateB = 2, BitGateIE = 4, AllGates = 7 };
+    GateRecord GateA() const;
+    GateRecord GateB() const;
+    GateRecord IEGate() const;
+    /// These lie elsewhere now: what they measure, the instrument and whoever shows them follow.
     void UpdateGates(int which);
     void SetGateFromScreen(int gateBit, float start, float width, int16_t threshold);
     void SetGateA(float start, float width, int16_t threshold);
@@ -413,7 +417,6 @@ public:
     bool GpsValid = false;
     GpsPosition Gps;
 
-    GateRecord GateA, GateB, IEGate;
     GateViewState GateView;
     CurveState Curves;
     SpectrumState Spectrum;

@@ -21,5 +21,5 @@ bool CPulrec::IsGateAlarmActive(int gate) const {
 }
 
 bool CPulrec::IsGateABelowZeroLine() const {
-    return GetDisplayMode() == DisplayMode::RF && GateA.Threshold < 0;
+    return GetDisplayMode() == DisplayMode::RF && GetParamInt(Param::aThreshold) < 0;
 }

@@ -11,7 +11,6 @@ namespace {
 struct Gate {
     CPulrec::GateBits Bit;
     Param Start, Width, Switch, Threshold, Gain;
-    GateRecord CPulrec::*Record;
     bool CPulrec::*GainOn;
     bool GateViewState::*View;
     bool GateViewState::*Request;
@@ -22,7 +21,6 @@ constexpr Gate A{CPulrec::BitGateA,
                  Param::aSwitch,
                  Param::aThreshold,
                  Param::AGain,
-                 &CPulrec::GateA,
                  &CPulrec::AGainOn,
                  &GateViewState::GateAView,
                  &GateViewState::GateAViewRequest};
@@ -32,14 +30,9 @@ constexpr Gate B{CPulrec::BitGateB,
                  Param::bSwitch,
                  Param::bThreshold,
                  Param::BGain,
-                 &CPulrec::GateB,
                  &CPulrec::BGainOn,
                  &GateViewState::GateBView,
                  &GateViewState::GateBViewRequest};
-
-bool IsIEActive(const CPulrec& channel) {
-    return channel.GetParamInt(Param::IEActive) == 1;
-}
 
 /// Also while the instrument has not yet confirmed the view.
 bool IsViewed(const CPulrec& channel, const Gate& gate) {
@@ -57,14 +50,12 @@ double PartOfRange(const CPulrec& channel, double path) {
     return range > 0 ? path / range : 0;
 }
 
-void UpdateRecord(CPulrec& channel, const Gate& gate) {
-    const float start = channel.GetParamFloat(gate.Start);
-    GateRecord& record = channel.*gate.Record;
-    record.On = channel.GetParamInt(gate.Switch) != 0;
-    record.Start = float(PartOfRange(channel, start - DisplayStart(channel)));
-    record.Width = float(PartOfRange(channel, channel.GetParamFloat(gate.Width)));
-    record.Threshold = int16_t(channel.GetParamInt(gate.Threshold));
-    channel.MarkParamChanged(gate.Start);
+GateRecord PlaceInDisplay(const CPulrec& channel, const Gate& gate) {
+    const double start = channel.GetParamFloat(gate.Start) - DisplayStart(channel);
+    return {.On = channel.GetParamInt(gate.Switch) != 0,
+            .Start = float(PartOfRange(channel, start)),
+            .Width = float(PartOfRange(channel, channel.GetParamFloat(gate.Width))),
+            .Threshold = int16_t(channel.GetParamInt(gate.Threshold))};
 }
 
 bool IsZoneOn(const CPulrec& channel, const Gate& gate) {
@@ -74,7 +65,7 @@ bool IsZoneOn(const CPulrec& channel, const Gate& gate) {
 }
 
 CGainZone GetZone(const CPulrec& channel, const Gate& gate) {
-    const GateRecord& record = channel.*gate.Record;
+    const GateRecord record = PlaceInDisplay(channel, gate);
     return {.On = IsZoneOn(channel, gate),
             .Start = record.Start,
             .End = record.Start + record.Width,
@@ -84,7 +75,7 @@ CGainZone GetZone(const CPulrec& channel, const Gate& gate) {
 
 /// The instrument's form: a byte for on, then start, width and gain.
 std::array<std::byte, CPulrec::GainZoneSize> PackZone(const CPulrec& channel, const Gate& gate) {
-    const GateRecord& record = channel.*gate.Record;
+    const GateRecord record = PlaceInDisplay(channel, gate);
     const float values[] = {record.Start, record.Width, channel.GetParamFloat(gate.Gain)};
     std::array<std::byte, CPulrec::GainZoneSize> zone{std::byte(IsZoneOn(channel, gate))};
     static_assert(sizeof(values) + 1 == CPulrec::GainZoneSize);
@@ -114,7 +105,7 @@ void SetView(CPulrec& channel, const Gate& gate, const Gate& other, bool on) {
     channel.GateView.*gate.Request = on;
     channel.GateView.*gate.View &= on;
     channel.Settle();
-    if (!on || IsIEActive(channel)) // the instrument moves the start with the echo
+    if (!on || channel.FollowsInterfaceEcho()) // the instrument moves the start with the echo
         SendIEGate(channel, on ? channel.GetIESampleCount() : -1);
     channel.UpdateGates(CPulrec::AllGates);
     channel.RebuildDacTable();
@@ -151,21 +142,31 @@ DisplayWindow CPulrec::GetPieceWindow() const {
     return window;
 }
 
+GateRecord CPulrec::GateA() const {
+    return PlaceInDisplay(*this, A);
+}
+
+GateRecord CPulrec::GateB() const {
+    return PlaceInDisplay(*this, B);
+}
+
+GateRecord CPulrec::IEGate() const {
+    DisplayWindow window = GetDisplayWindow();
+    window.Delay = GetTraceStart();
+    const auto start = float(window.FractionAt(GetParamFloat(Param::IEStart)));
+    return {.On = FollowsInterfaceEcho(),
+            .Start = start,
+            .Width = float(window.FractionAt(GetParamFloat(Param::IEEnd))) - start,
+            .Threshold = int16_t(GetParamInt(Param::IEThreshold))};
+}
+
 void CPulrec::UpdateGates(int which) {
     if (which & BitGateA)
-        UpdateRecord(*this, A);
+        MarkParamChanged(A.Start);
     if (which & BitGateB)
-        UpdateRecord(*this, B);
-    if (which & BitGateIE) {
-        DisplayWindow window = GetDisplayWindow();
-        window.Delay = GetTraceStart();
-        IEGate.Start = float(window.FractionAt(GetParamFloat(Param::IEStart)));
-        IEGate.Width = float(window.FractionAt(GetParamFloat(Param::IEEnd))) - IEGate.Start;
-        IEGate.Threshold = int16_t(GetParamInt(Param::IEThreshold));
-        IEGate.On = IsIEActive(*this);
-        if (IEGate.On)
-            MarkParamChanged(Param::IEStart);
-    }
+        MarkParamChanged(B.Start);
+    if ((which & BitGateIE) && FollowsInterfaceEcho())
+        MarkParamChanged(Param::IEStart);
     ApplyParamChanges();
     // The zones lie in the gates, and the range may have moved both.
     SendGainZoneBUpdate();
@@ -181,7 +182,7 @@ void CPulrec::SetGateFromScreen(int gateBit, float start, float width, int16_t t
         At(Param::IEThreshold).SetValue(threshold);
         SetIEGateTimes(float(window.TimeAt(start)), float(window.TimeAt(end)));
         UpdateGates(BitGateIE);
-        if (IsIEActive(*this)) {
+        if (FollowsInterfaceEcho()) {
             if (GateView.ShowsGate()) // which counts from the beginning of the search
                 SendIEGate(*this, GetIESampleCount());
             for (const Param param : {Param::IEStart, Param::IEEnd, Param::IEThreshold})
@@ -306,7 +307,7 @@ void CPulrec::SetBGainFromGain() {
 void CPulrec::DragDisplayDelay(float delay) {
     CPulrecParam& param = At(Param::DisplayDelay);
     // Tracking the interface echo owns the delay.
-    if (IsIEActive(*this) || !param.IsEnabled())
+    if (FollowsInterfaceEcho() || !param.IsEnabled())
         return;
     const float moved = std::min(std::max(delay, param.Min()), param.Max());
     if (std::abs(moved - param.GetValue()) < 0.001F)

@@ -132,8 +132,8 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
     ProcessAScan(scan, plain);
     const DisplayMode display = GetDisplayMode();
     const bool bipolar = display == DisplayMode::RF || display == DisplayMode::Spectrum;
-    const float threshold =
-        float(bipolar ? RfOrdinateOf(IEGate.Threshold) : OrdinateOf(IEGate.Threshold));
+    const int percent = GetParamInt(Param::IEThreshold);
+    const float threshold = float(bipolar ? RfOrdinateOf(percent) : OrdinateOf(percent));
     const bool downwards = bipolar && threshold <= MiddleOrdinate;
     const float perSample =
         float(layout.Samples) / float(layout.Requested) * 0.0125F; // microseconds

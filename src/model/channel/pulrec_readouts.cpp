@@ -63,7 +63,7 @@ public:
             return what == Quantity::Level ? LevelDifference() : Difference(what);
         const bool inGateA = where == Place::GateA;
         const CAScanGateResult& gate = inGateA ? m_scan.GateA : m_scan.GateB;
-        const GateRecord& settings = inGateA ? m_channel.GateA : m_channel.GateB;
+        const GateRecord settings = inGateA ? m_channel.GateA() : m_channel.GateB();
         switch (what) {
         case Quantity::None:
             return 0;
@@ -222,7 +222,7 @@ void CPulrec::UpdateReadoutTexts() {
                                          {LevelB, SoundPathB, DepthB, SurfaceDistanceB}};
     const bool angled = GetParamInt(Param::Angle) > 0;
     for (size_t i = 0; i < ReadoutTexts.size(); ++i) {
-        const bool on = i < 4 ? GateA.On : GateB.On;
+        const bool on = GetParamInt(i < 4 ? Param::aSwitch : Param::bSwitch) != 0;
         const auto readout = on && (angled || i % 4 < 2)
                                  ? FormatReadout(CurrentAScan(), Shown[i / 4][i % 4])
                                  : std::nullopt;

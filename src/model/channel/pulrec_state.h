@@ -10,7 +10,7 @@
 
 // The parts of a channel's state, by concern. Plain data: CPulrec keeps them true.
 
-/// One gate, computed from its parameters; positions are fractions of the displayed range.
+/// Where a gate lies in the display; positions are fractions of the displayed range.
 struct GateRecord {
     bool On = false;
     float Start = 0;

@@ -3,10 +3,7 @@
 void PulserPopups::Open(CParamPopup::Kind kind) {
     m_popup.reset();
     Forget();
-    if (kind == CParamPopup::Kind::InterfaceEcho) {
-        m_channel.IEGateDisplayed = true;
-        m_channel.UpdateGates(CPulrec::BitGateIE);
-    }
+    m_channel.IEGateDisplayed = kind == CParamPopup::Kind::InterfaceEcho;
     m_state.Popup = kind;
     m_popup = std::make_unique<CParamPopup>(&m_screen, m_channel, kind);
     m_popup->TakesFirst = TakesFirst;

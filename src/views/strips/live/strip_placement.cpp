@@ -12,7 +12,7 @@ bool KeepLast(StripColumns& columns, int column, const TraceRecord& next) {
 
 NextInColumn NextInColumnOf(const Strip& strip) {
     const CPulrec& settings = strip.Settings();
-    if (strip.Type() == StripType::Tofd || !settings.GateA.On)
+    if (strip.Type() == StripType::Tofd || !settings.GateA().On)
         return KeepLast;
     const bool missing = settings.GetParamInt(Param::AlarmLogicA) != 0;
     return [gate = std::make_shared<const ColumnGate>(settings),

@@ -124,7 +124,7 @@ void CDLG_StripEdit::ShowStates() {
         {InstrumentButton, shown},
         {TypeGroup, is.TypeChangeAllowed},
         {MapChoice, types},
-        {PeChoice, types && m_settings.GateA.On && m_settings.IsGateInRange(0)},
+        {PeChoice, types && m_settings.IsGateInRange(0)},
         {TofdChoice, types && m_settings.GetDisplayMode() == DisplayMode::RF},
         {SegmentGroup, is.SegmentsAllowed},
         {SegmentChangeButton, segments},
