@@ -442,7 +442,7 @@ TEST(ChannelRecord, TellsMotorPositions) {
                         EXPECT_EQ(channel.MotorPositionsInRecord, motor);
                         EXPECT_EQ(channel.MotorY, motor ? 130.25 : 0);
                         EXPECT_EQ(channel.Curves.DacThreshold, groups == 5 ? -6 : -1);
-                        EXPECT_EQ(channel.GateView.GateBView, groups == 5 && viewB);
+                        EXPECT_EQ(channel.GateView.ShowsB(), groups == 5 && viewB);
                         EXPECT_EQ(channel.At(Param::Range).OwnValue(),
                                   groups == 5 && viewB ? 90
                                   : viewA              ? 80
@@ -564,10 +564,10 @@ TEST_F(SettingsFile, ThatIsMissingOrDamagedLeavesTheTemplateMode) {
     EXPECT_EQ(channel.LoadSettingsFile(Path("none.prms")), ResultCode::Damaged);
     EXPECT_TRUE(channel.TemplateMode);
     Save("good.prms", ChannelRecordBytes{}.Written().Bytes);
-    channel.GateView.GateAViewRequest = true;
+    channel.GateView.Gate = ViewedGate::A;
     EXPECT_EQ(channel.LoadSettingsFile(Path("good.prms")), ResultCode::Ok);
     EXPECT_FALSE(channel.TemplateMode);
-    EXPECT_FALSE(channel.GateView.GateAViewRequest);
+    EXPECT_FALSE(channel.GateView.ShowsA());
 
     EXPECT_EQ(channel.SaveSettingsFile(Path("no/such/folder.prms"), {}), ResultCode::SystemError);
 }

@@ -36,7 +36,8 @@ TEST(Gates, LieWhereTheirParametersSay) {
         Set(channel, {{USVelocity, 3000}, {Range, 100}, {DisplayDelay, 0}, {ProbeDelay, 0}});
         Set(channel, {{aStart, 25}, {aWidth, 10}, {bStart, 25}, {bWidth, 10}});
         Set(channel, c.settings);
-        channel.GateView.GateAView = channel.GateView.GateBView = c.viewed;
+        if (c.viewed)
+            channel.GateView = {.Gate = ViewedGate::A, .InForce = true};
         channel.UpdateGates(CPulrec::AllGates);
         for (const GateRecord& gate : {channel.GateA(), channel.GateB()}) {
             EXPECT_NEAR(gate.Start, c.start, 1e-5);
@@ -201,9 +202,9 @@ TEST_F(GateViews, TellTheInstrumentHowFarBehindTheEchoTheGateLies) {
     EXPECT_NEAR(channel.GateView.GVIEOffset, 15.333, 0.001);
     EXPECT_THAT(instrument.Take(), testing::Contains("ie 1387"));
 
-    EXPECT_FALSE(channel.GateView.GateAView);
+    EXPECT_FALSE(channel.InGateView());
     channel.OnInstrumentIEFlags();
-    EXPECT_TRUE(channel.GateView.GateAView);
+    EXPECT_TRUE(channel.InGateView());
 
     channel.SetGateAView(false);
     EXPECT_THAT(instrument.Take(), testing::Contains("ie -1"));

@@ -467,7 +467,7 @@ TEST_F(InterfaceEcho, SearchFollowsItsStepsAndTheRange) {
 
     channel.ChangeParamValue(aStart, 1.5F); // a microsecond below the surface
     channel.ChangeParamValue(aWidth, 3);
-    channel.GateView.GateAView = true;
+    channel.GateView = {.Gate = ViewedGate::A, .InForce = true};
     channel.TrackInterfaceEcho(6);
     instrument.Take();
     channel.StepParamDown(IEEnd); // by 0.1

@@ -40,6 +40,11 @@ protected:
         Set({{IEThreshold, float(threshold)}});
         channel.UpdateGates(CPulrec::AllGates);
     }
+    /// Gate A, as the instrument has confirmed.
+    void View(bool on) {
+        channel.GateView.Gate = on ? ViewedGate::A : ViewedGate::None;
+        channel.GateView.InForce = on;
+    }
     /// In percent.
     static float Height(const CAScan& scan, double position) {
         return scan.Display()[size_t(std::lround(position * (scan.SampleCount() - 1)))] / 5.11F;
@@ -122,7 +127,7 @@ TEST_F(Measurement, InterfaceEchoIsCutOffWithThePartBeforeIt) {
         if (c.echo >= 0)
             echoes.push_back({c.echo / 799.0, 0.9});
         CAScan scan = AScanWith(echoes, 800);
-        channel.GateView.GateAView = c.offset > 0;
+        View(c.offset > 0);
         channel.GateView.GVIEOffset = float(c.offset) * 0.125F;
         Set({{IEEnd, 53 - channel.GateView.GVIEOffset}});
         ASSERT_TRUE(channel.SplitIEAScan(scan));
@@ -169,7 +174,7 @@ TEST_F(Measurement, EachAScanCountsFromItsOwnSurface) {
          {Case{9, true, 0}, {13.5F, true, 0}, {6, false, 0}, {0, true, 0}, {13.5F, true, 5}}) {
         SCOPED_TRACE(testing::Message() << c.Surface << ' ' << c.Times << ' ' << c.View);
         channel.ExtraTOFAccuracy = c.Times;
-        channel.GateView.GateAView = c.View > 0;
+        View(c.View > 0);
         channel.GateView.GVIEOffset = c.View;
         std::vector<int32_t> times(Samples);
         for (int i = 0; i < Samples; ++i)
@@ -199,7 +204,7 @@ TEST_F(Measurement, AViewedGateCountsFromThePeakOfTheSurface) {
         SCOPED_TRACE(viewed);
         Set({{aStart, viewed ? 30.0F : 40}, {aWidth, viewed ? 75.0F : 30}});
         Set({{IEEnd, viewed ? 33.0F : 53}});
-        channel.GateView.GateAView = viewed; // 20 microseconds behind the surface
+        View(viewed); // 20 microseconds behind the surface
         channel.Settle();
         channel.UpdateGates(CPulrec::AllGates);
         CAScan scan = AScanWith({{100 / 799.0, 0.9}, {400 / 799.0, 0.6}}, 800);
@@ -254,9 +259,9 @@ TEST_F(Measurement, RecordedTracesWithoutASurfaceBeginWithNoise) {
                                     }),
                 testing::Each(false))
         << "begins between two half waves";
-    channel.GateView.GateBView = true;
+    View(true);
     EXPECT_THAT(find({0.5, 0.02, 0.9}), testing::Each(false)) << "begins in the test piece";
-    channel.GateView.GateBView = false;
+    View(false);
     Set({{IEActive, 0}});
     EXPECT_THAT(find({0.5, 0.02, 0.9}), testing::Each(false)) << "no water";
 }

@@ -1133,7 +1133,7 @@ TEST_F(SetValues, AGateViewBehindWaterIsOpenedWhereItWasSaved) {
     channel.ChangeParamValue(aStart, 33);
     channel.ChangeParamValue(aWidth, 6);
     channel.SetGateAView(true);
-    channel.GateView.GateAView = true; // as the instrument confirms
+    channel.GateView.InForce = true; // as the instrument confirms
     channel.TrackInterfaceEcho(9.3F + 11.149F);
     const auto delays = [&] {
         return ElementsAre(FloatNear(9.3F, 0.01F), FloatNear(20.45F, 0.01F));

@@ -73,19 +73,14 @@ void DacLock(Channel& c, Visit&& visit) {
 
 // A view that waits for the instrument is kept as one, too: its range is the gate's already.
 template <class Channel, class Visit>
-void GateAView(Channel& c, Visit&& visit) {
-    bool shown = c.GateView.ShowsA();
-    visit(shown, "GateAView", false);
+void ViewOf(ViewedGate gate, Channel& c, Visit&& visit) {
+    bool shown = c.GateView.Gate == gate;
+    visit(shown, gate == ViewedGate::A ? "GateAView" : "GateBView", false);
     if constexpr (!std::is_const_v<Channel>)
-        c.GateView.GateAView = shown;
-}
-
-template <class Channel, class Visit>
-void GateBView(Channel& c, Visit&& visit) {
-    bool shown = c.GateView.ShowsB();
-    visit(shown, "GateBView", shown);
-    if constexpr (!std::is_const_v<Channel>)
-        c.GateView.GateBView = shown;
+        if (shown) {
+            c.GateView.Gate = gate;
+            c.GateView.InForce = true;
+        }
 }
 
 /// What was set while a gate view shows something else.

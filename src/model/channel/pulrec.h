@@ -61,8 +61,8 @@ public:
     MeasuringMode GetMeasMode() const { return MeasuringMode(GetParamInt(Param::MeasMode)); }
     ReadoutKind GetReadoutKind() const { return ReadoutKind(GetParamInt(Param::MeasValue)); }
     bool InInches() const { return MetricUnit == LengthUnit::Inches; }
-    /// Either gate fills the display.
-    bool InGateView() const { return GateView.GateAView || GateView.GateBView; }
+    /// A gate fills the display.
+    bool InGateView() const { return GateView.InForce; }
     /// Sets the value also while the parameter is disabled.
     void SetParamValue(Param param, float value);
     /// Sets a list whose items have names: `SetChoice(DacMode::Tcg)`.

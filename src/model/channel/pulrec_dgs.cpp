@@ -81,7 +81,7 @@ void CPulrec::EnterDgsMode() {
         m_dgsData->ComputeCurves(); // how many points they have; the curve stays where it is
         return Settle();
     }
-    GateView.RestingGate = 0;
+    GateView.RestingGate = ViewedGate::None;
     for (const Param param :
          SwitchedOff) { // nor does the interface gate wait for another instrument
         At(param).TakeOwnValue(0);
@@ -115,7 +115,7 @@ bool CPulrec::SetGainFromDgs(bool withProbeOffset) {
 
 void CPulrec::BeginDgsModify() {
     DgsApplied = false;
-    GateView.RestingGate = 0;
+    GateView.RestingGate = ViewedGate::None;
     TellPageView(0, 1); // the gain
     At(Param::Gain).SetValue(GetParamFloat(Param::DGSGain));
     Settle();

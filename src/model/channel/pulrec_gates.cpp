@@ -12,32 +12,11 @@ struct Gate {
     CPulrec::GateBits Bit;
     Param Start, Width, Switch, Threshold, Gain;
     bool CPulrec::*GainOn;
-    bool GateViewState::*View;
-    bool GateViewState::*Request;
 };
-constexpr Gate A{CPulrec::BitGateA,
-                 Param::aStart,
-                 Param::aWidth,
-                 Param::aSwitch,
-                 Param::aThreshold,
-                 Param::AGain,
-                 &CPulrec::AGainOn,
-                 &GateViewState::GateAView,
-                 &GateViewState::GateAViewRequest};
-constexpr Gate B{CPulrec::BitGateB,
-                 Param::bStart,
-                 Param::bWidth,
-                 Param::bSwitch,
-                 Param::bThreshold,
-                 Param::BGain,
-                 &CPulrec::BGainOn,
-                 &GateViewState::GateBView,
-                 &GateViewState::GateBViewRequest};
-
-/// Also while the instrument has not yet confirmed the view.
-bool IsViewed(const CPulrec& channel, const Gate& gate) {
-    return channel.GateView.*gate.View || channel.GateView.*gate.Request;
-}
+constexpr Gate A{CPulrec::BitGateA, Param::aStart, Param::aWidth,    Param::aSwitch,
+                 Param::aThreshold, Param::AGain,  &CPulrec::AGainOn};
+constexpr Gate B{CPulrec::BitGateB, Param::bStart, Param::bWidth,    Param::bSwitch,
+                 Param::bThreshold, Param::BGain,  &CPulrec::BGainOn};
 
 /// Where the display starts on the scale of the gates' starts: below the test piece's surface.
 double DisplayStart(const CPulrec& channel) {
@@ -96,14 +75,15 @@ void SendIEGate(const CPulrec& channel, int samples) {
     Instrument()->SendIEGate(samples);
 }
 
-void SetView(CPulrec& channel, const Gate& gate, const Gate& other, bool on) {
-    if (on == IsViewed(channel, gate))
+void View(CPulrec& channel, ViewedGate gate) {
+    if (gate == channel.GateView.Gate)
         return;
-    if (on && IsViewed(channel, other))
-        SetView(channel, other, gate, false);
+    const bool on = gate != ViewedGate::None;
+    if (on)
+        View(channel, ViewedGate::None);
     channel.Unfreeze(); // what stands still was taken in the other window
-    channel.GateView.*gate.Request = on;
-    channel.GateView.*gate.View &= on;
+    channel.GateView.Gate = gate;
+    channel.GateView.InForce = false;
     channel.Settle();
     if (!on || channel.FollowsInterfaceEcho()) // the instrument moves the start with the echo
         SendIEGate(channel, on ? channel.GetIESampleCount() : -1);
@@ -217,22 +197,23 @@ void CPulrec::SetGateA(float start, float width, int16_t threshold) {
 }
 
 void CPulrec::SetGateAView(bool on) {
-    SetView(*this, A, B, on);
+    if (on || GateView.ShowsA())
+        View(*this, on ? ViewedGate::A : ViewedGate::None);
 }
 
 void CPulrec::SetGateBView(bool on) {
-    SetView(*this, B, A, on);
+    if (on || GateView.ShowsB())
+        View(*this, on ? ViewedGate::B : ViewedGate::None);
 }
 
 void CPulrec::EndGateView() {
-    SetGateAView(false);
-    SetGateBView(false);
+    View(*this, ViewedGate::None);
 }
 
 void CPulrec::RestGateView() {
     if (!GateView.ShowsGate() || Recorded) // whose A-scans hold no more than the gate
         return;
-    const int viewed = GateView.ShowsA() ? BitGateA : BitGateB;
+    const ViewedGate viewed = GateView.Gate;
     EndGateView();
     GateView.RestingGate = viewed;
 }
@@ -240,11 +221,9 @@ void CPulrec::RestGateView() {
 void CPulrec::ResumeGateView() {
     if (DgsPanelOpen || GetDisplayMode() == DisplayMode::Logarithmic)
         return;
-    const int gate = std::exchange(GateView.RestingGate, 0);
-    if (gate == BitGateA)
-        SetGateAView(true);
-    else if (gate == BitGateB)
-        SetGateBView(true);
+    const ViewedGate gate = std::exchange(GateView.RestingGate, ViewedGate::None);
+    if (gate == ViewedGate::A || gate == ViewedGate::B) // a file may say anything
+        View(*this, gate);
 }
 
 void CPulrec::DropGateView() {

@@ -116,8 +116,7 @@ void CPulrec::OnIEGateCapability() {
 }
 
 void CPulrec::OnInstrumentIEFlags() {
-    GateView.GateAView |= GateView.GateAViewRequest;
-    GateView.GateBView |= GateView.GateBViewRequest;
+    GateView.InForce = GateView.ShowsGate();
     Settle();
     UpdateGates(AllGates);
     RebuildDacTable();

@@ -176,7 +176,7 @@ Remarks ReadParams(FileReader& file, int version, CPulrec& channel) {
 // ---- The last fields
 
 bool HasEchoOffset(const CPulrec& channel) {
-    return channel.GetParamInt(Param::IEActive) == 1 && channel.GateView.ShowsGate();
+    return channel.FollowsInterfaceEcho() && channel.GateView.ShowsGate();
 }
 
 /// The start of the gate that is viewed behind the interface echo, as files have it: the path from
@@ -199,8 +199,8 @@ int64_t LastFieldsSize(FileReader& file, const CPulrec& channel) {
     file.Skip(4);
     const auto gateBView = file.Read<int32_t>();
     file.Seek(start);
-    const bool gateView = channel.GateView.GateAView || gateBView;
-    const bool hasEchoOffset = gateView && channel.GetParamInt(Param::IEActive) == 1;
+    const bool gateView = channel.GateView.ShowsGate() || gateBView;
+    const bool hasEchoOffset = gateView && channel.FollowsInterfaceEcho();
     return 8 + (hasEchoOffset ? 8 : 0) + (gateBView ? 8 : 0);
 }
 
@@ -243,10 +243,10 @@ void ReadLastFields(FileReader& file, CPulrec& channel) {
     channel.Curves.DacThreshold = ReadNumber(file);
     if (atEnd())
         return;
-    ChannelFields::GateBView(channel, read);
+    ChannelFields::ViewOf(ViewedGate::B, channel, read);
     if (HasEchoOffset(channel))
         ChannelFields::GateViewBehindEcho(channel, read);
-    if (channel.GateView.GateBView)
+    if (channel.GateView.ShowsB())
         ChannelFields::DisplayBeforeGateView(channel, read);
 }
 
@@ -311,7 +311,7 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
         const ObjectSizeFrame params(file);
         Remarks remarks{.HardwareType = HardwareTypeOfAScans(), .Surface = CurrentAScan().Surface};
         if (!(m_savedInModes & ~SavedBehindEcho))
-            remarks.RestingGate = GateView.RestingGate;
+            remarks.RestingGate = int(GateView.RestingGate);
         if (hasTemplate)
             remarks.HardwareTypeOfTemplate = TemplateData->HardwareType;
         const CPulrecParam viewed = ViewedGateFromPulse(*this);
@@ -351,7 +351,7 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
     ChannelFields::LogSignal(*this, write);
     file.Write(TraceLogic::IsKnown(RecordedAScanLogic) ? RecordedAScanLogic : LogicOfAScans());
     ChannelFields::SpectrumScale(*this, write);
-    ChannelFields::GateAView(*this, write);
+    ChannelFields::ViewOf(ViewedGate::A, *this, write);
     if (GateView.ShowsA())
         ChannelFields::DisplayBeforeGateView(*this, write);
     file.Write(int32_t(hasTemplate));
@@ -379,7 +379,7 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
              {Recorded ? MotorZ : CurrentInstrument().MotorZ, MotorX, MotorY})
             file.Write(position);
     file.Write(Curves.DacThreshold);
-    ChannelFields::GateBView(*this, write);
+    ChannelFields::ViewOf(ViewedGate::B, *this, write);
     if (HasEchoOffset(*this))
         ChannelFields::GateViewBehindEcho(*this, write);
     if (GateView.ShowsB())
@@ -401,11 +401,11 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.CopyFrom(*this);
     fresh.m_dgsData->CopyFrom(*m_dgsData);
     fresh.m_savedInModes = 0; // of the file before
-    fresh.GateView.GateAViewRequest = fresh.GateView.GateBViewRequest = false;
+    fresh.GateView = {};
     const auto read = ReadFrom(file);
     const Remarks remarks = ReadParams(file, version, fresh);
-    fresh.GateView.RestingGate =
-        Recorded ? 0 : remarks.RestingGate.value_or(0); // it has no A-scan of it
+    if (!Recorded) // else there is no A-scan of it
+        fresh.GateView.RestingGate = ViewedGate(remarks.RestingGate.value_or(0));
     const auto state = file.Read<int16_t>();
     const bool withoutSurface = state == WithoutSurface || state == WithoutSurfaceYet;
     const float delay = fresh.GetParamFloat(Param::ProbeDelay);
@@ -430,8 +430,8 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     ChannelFields::LogSignal(fresh, read);
     file.Read(fresh.RecordedAScanLogic);
     ChannelFields::SpectrumScale(fresh, read);
-    ChannelFields::GateAView(fresh, read);
-    if (fresh.GateView.GateAView)
+    ChannelFields::ViewOf(ViewedGate::A, fresh, read);
+    if (fresh.GateView.ShowsA())
         ChannelFields::DisplayBeforeGateView(fresh, read);
     fresh.TemplateMode = file.Read<int32_t>() != 0;
     if (fresh.TemplateMode) {

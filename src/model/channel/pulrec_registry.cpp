@@ -20,12 +20,12 @@ void VisitFields(Channel& c, Visit&& visit) {
     ChannelFields::LogSignal(c, visit);
     ChannelFields::GainZoneSwitches(c, visit);
     ChannelFields::SpectrumScale(c, visit);
-    ChannelFields::GateAView(c, visit);
-    ChannelFields::GateBView(c, visit);
+    ChannelFields::ViewOf(ViewedGate::A, c, visit);
+    ChannelFields::ViewOf(ViewedGate::B, c, visit);
     ChannelFields::DacLock(c, visit);
     ChannelFields::SetUpSwitches(c, visit);
     visit(c.Curves.HasOwnReadout, "HasOwnReadout", false);
-    visit(c.GateView.RestingGate, "RestingGateView", 0);
+    visit(c.GateView.RestingGate, "RestingGateView", ViewedGate::None);
     if (c.GateView.ShowsGate()) {
         ChannelFields::DisplayBeforeGateView(c, visit);
         ChannelFields::GateViewBehindEcho(c, visit);

@@ -85,7 +85,7 @@ std::array<float, 63> CPulrec::ExportParamArray() const {
     values[46] = Freeze == FreezeMode::Frozen;
     values[54] = BGainOn;
     values[56] = Spectrum.FFTLogNormalize;
-    values[57] = GateView.GateAView;
+    values[57] = InGateView() && GateView.ShowsA();
     values[58] = AGainOn;
     return values;
 }

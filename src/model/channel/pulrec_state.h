@@ -76,19 +76,21 @@ struct CurveState {
     bool HasOwnReadout = false;
 };
 
+enum class ViewedGate { None, A, B };
+
 /// Gate views: the display shows just one gate.
 struct GateViewState {
-    bool GateAView = false, GateBView = false;               ///< in force
-    bool GateAViewRequest = false, GateBViewRequest = false; ///< asked of the instrument
-    /// The gate whose view comes back after the logarithmic display, which has no gates, or after a
-    /// look at the DGS panel; else 0.
-    int RestingGate = 0;
+    /// The display has its range from the request on, whether that is ever confirmed or not.
+    ViewedGate Gate = ViewedGate::None;
+    bool InForce = false; ///< the instrument has confirmed it, or the view is of a file
+    /// Whose view comes back after the logarithmic display, which has no gates, or after a look at
+    /// the DGS panel.
+    ViewedGate RestingGate = ViewedGate::None;
     float GVIEOffset = -1; ///< microseconds from the interface echo to the gate
 
-    /// The display has the gate's range from the request on, whether it is ever confirmed or not.
-    bool ShowsA() const { return GateAView || GateAViewRequest; }
-    bool ShowsB() const { return GateBView || GateBViewRequest; }
-    bool ShowsGate() const { return ShowsA() || ShowsB(); }
+    bool ShowsA() const { return Gate == ViewedGate::A; }
+    bool ShowsB() const { return Gate == ViewedGate::B; }
+    bool ShowsGate() const { return Gate != ViewedGate::None; }
 };
 
 /// The spectrum of the current A-scan and how it is made.

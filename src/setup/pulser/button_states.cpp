@@ -39,7 +39,7 @@ struct ButtonRules {
                !Recording;
     }
     bool CanSetInterfaceGate() const {
-        const bool viewed = IsGateViewed(Channel, 0) || IsGateViewed(Channel, 1);
+        const bool viewed = Channel.GateView.ShowsGate();
         return Live && CurrentInstrument().IEAvailable && !Channel.DgsApplied &&
                (viewed ? FollowsEcho : Shown != DisplayMode::Logarithmic);
     }

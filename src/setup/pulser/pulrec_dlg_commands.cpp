@@ -228,9 +228,8 @@ void CPulrecDlg::ToggleGateView(int gate) {
 
 /// The operator has chosen another part of the signal than the gate.
 void CPulrecDlg::LeaveGateViews() {
-    for (const int gate : {0, 1})
-        if (m_parts->State.IsLive() && IsGateViewed(Channel(), gate))
-            ToggleGateView(gate);
+    if (m_parts->State.IsLive() && Channel().GateView.ShowsGate())
+        ToggleGateView(Channel().GateView.ShowsA() ? 0 : 1);
 }
 
 // --- Files

@@ -14,7 +14,7 @@ std::vector<Text> UnmetConditions(unsigned conditions, const CPulrec& channel,
     const DisplayMode display = channel.GetDisplayMode();
     const bool angled = channel.GetParamInt(Param::Angle) != 0;
     const bool inRange = channel.IsGateInRange(0);
-    const bool viewed = IsGateViewed(channel, 0) || IsGateViewed(channel, 1);
+    const bool viewed = channel.GateView.ShowsGate();
     const struct {
         unsigned Condition;
         bool Met;

@@ -86,8 +86,7 @@ void TraceViews::RefreshMain() {
     // Looking around ends a freeze, and a mere touch must not.
     m_main.DelayDrag = live && m_channel.Freeze == FreezeMode::Live &&
                        m_channel.GetDisplayMode() != DisplayMode::Spectrum;
-    m_main.ExtendOnDoubleClick =
-        live && !m_state.FullScreen && !IsGateViewed(m_channel, 0) && !IsGateViewed(m_channel, 1);
+    m_main.ExtendOnDoubleClick = live && !m_state.FullScreen && !m_channel.GateView.ShowsGate();
     m_main.UpdateAll();
     m_main.ShowZoomLabel(m_state.FullScreen && IsLinearTrace(m_channel.GetDisplayMode()));
     if (m_channel.DgsPanelOpen)
