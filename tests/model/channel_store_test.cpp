@@ -160,7 +160,7 @@ TEST_F(ChannelStore, WithoutASetUpEndsFreezeAndDgsMode) {
     instrument.Take();
     channel.LoadFromRegistry(QStringLiteral("never used"));
     EXPECT_EQ(channel.Freeze, FreezeMode::Live);
-    EXPECT_EQ(channel.NextFreeze, FreezeMode::Frozen);
+    EXPECT_EQ(channel.NextFreeze(), FreezeMode::Frozen);
     EXPECT_FALSE(channel.DgsApplied);
     EXPECT_THAT(instrument.Log, Contains("100=0"));
 }

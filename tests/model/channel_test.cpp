@@ -247,7 +247,7 @@ TEST(Freeze, GoesRoundAndTellsEverybody) {
         CPulrec channel;
         Set(channel, {{Display, c.display}, {IEActive, c.ieActive}});
         for (const FreezeMode expected : c.states) {
-            channel.SetFreezeMode(channel.NextFreeze);
+            channel.SetFreezeMode(channel.NextFreeze());
             EXPECT_EQ(channel.Freeze, expected);
         }
     }

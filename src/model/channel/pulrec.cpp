@@ -40,7 +40,6 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     }
     MetricUnit = other.MetricUnit;
     Freeze = other.Freeze;
-    NextFreeze = other.NextFreeze;
     FreezeLocked = other.FreezeLocked;
     TofdView = other.TofdView;
     ExtraTOFAccuracy = other.ExtraTOFAccuracy;

@@ -128,6 +128,8 @@ public:
     void StepGain(bool up);
     void OnGainChanged();
     void SetFreezeMode(FreezeMode state);
+    /// Where the freeze key leads.
+    FreezeMode NextFreeze() const;
     /// Goes live unless the channel is recorded or locked in its freeze state.
     void Unfreeze();
     /// Goes live in any case; nothing when it is.
@@ -384,7 +386,6 @@ public:
     int ChannelNumber = 1; ///< on the instrument: it names itself so in all that it sends
     LengthUnit MetricUnit = LengthUnit::Millimetres;
     FreezeMode Freeze = FreezeMode::Live;
-    FreezeMode NextFreeze = FreezeMode::Frozen; ///< where the freeze key leads
     bool FreezeLocked = false;
     bool TofdView = false;                    ///< 1600 shown samples instead of 400
     int16_t AScanLogic = TraceLogic::Minimum; ///< a recording has its own, a live channel today's
@@ -436,7 +437,6 @@ private:
     void TellPageView(int firstSlot, int endSlot) const;
     void TypeDacPoints(int count);
     void SendChangedTcg();
-    void EnterFreezeState(FreezeMode state, FreezeMode next);
     friend class CTemplateData;
     /// Reads a record into `fresh`, which then is this channel with the record's values.
     ResultCode ReadFresh(FileReader& file, CPulrec& fresh, CameraFrameSet* cameraFrames) const;

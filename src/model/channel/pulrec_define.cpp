@@ -37,5 +37,4 @@ void CPulrec::DefineParams() {
         m_dgsData->LoadFromRegistry(ContextName);
     UpdateAlarmPage();
     Freeze = FreezeMode::Live;
-    NextFreeze = FreezeMode::Frozen;
 }

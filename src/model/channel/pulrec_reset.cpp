@@ -18,7 +18,6 @@ void CPulrec::ResetToDefaults() {
     Spectrum.FFTLogNormalize = false;
     PrfEnabled = true;
     Freeze = FreezeMode::Live;
-    NextFreeze = FreezeMode::Frozen;
     Settle();
     ComputeFFTLength();
     CarrySetUpThrough();

@@ -248,7 +248,9 @@ void CPulrec::OnGainChanged() {
     ApplyParamChanges();
 }
 
-void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
+void CPulrec::SetFreezeMode(FreezeMode state) {
+    if (state > FreezeMode::PeakHold)
+        return;
     // The A-scan of a file makes room for new ones.
     const bool leavesFile = !Recorded && state != FreezeMode::Frozen && ShowsAScanOfFile(*this);
     if (!Recorded && state != FreezeMode::Frozen) {
@@ -256,7 +258,6 @@ void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
         GpsValid = false; // it was the place of the frozen one
     }
     Freeze = state;
-    NextFreeze = next;
     if (state != FreezeMode::PeakHold)
         BringGateABack();
     if (leavesFile && state == FreezeMode::PeakHold)
@@ -276,16 +277,11 @@ void CPulrec::EnterFreezeState(FreezeMode state, FreezeMode next) {
              {MessageId::LeftByMode, int(Text::GateHasWaited), std::vector{IEActive}});
 }
 
-void CPulrec::SetFreezeMode(FreezeMode state) {
-    if (state == FreezeMode::Live) {
-        EnterFreezeState(FreezeMode::Live, FreezeMode::Frozen);
-    } else if (state == FreezeMode::Frozen) {
-        const bool canHoldPeaks = IsRectified(GetDisplayMode()) && GetParamInt(IEActive) == 0;
-        EnterFreezeState(FreezeMode::Frozen,
-                         canHoldPeaks ? FreezeMode::PeakHold : FreezeMode::Live);
-    } else if (state == FreezeMode::PeakHold) {
-        EnterFreezeState(FreezeMode::PeakHold, FreezeMode::Live);
-    }
+FreezeMode CPulrec::NextFreeze() const {
+    if (Freeze == FreezeMode::Live)
+        return FreezeMode::Frozen;
+    const bool canHoldPeaks = IsRectified(GetDisplayMode()) && !FollowsInterfaceEcho();
+    return Freeze == FreezeMode::Frozen && canHoldPeaks ? FreezeMode::PeakHold : FreezeMode::Live;
 }
 
 void CPulrec::Unfreeze() {
@@ -295,7 +291,7 @@ void CPulrec::Unfreeze() {
 
 void CPulrec::LeaveFreeze() {
     if (Freeze != FreezeMode::Live)
-        EnterFreezeState(FreezeMode::Live, FreezeMode::Frozen);
+        SetFreezeMode(FreezeMode::Live);
 }
 
 bool CPulrec::CanUseAws() const {

@@ -149,7 +149,7 @@ ButtonPanel::Face ButtonPanel::FaceOf(PulserButton button, bool ready) const {
                          : Face{LangText(Text::Close), PictureId::Close};
     case PulserButton::Freeze: {
         const auto [caption, icon] =
-            FreezeButtonFace(m_state.IsLive() ? m_channel.NextFreeze : FreezeMode::Frozen);
+            FreezeButtonFace(m_state.IsLive() ? m_channel.NextFreeze() : FreezeMode::Frozen);
         return {LangText(caption), icon};
     }
     case PulserButton::NextPage:

@@ -46,7 +46,7 @@ bool CPulrecDlg::KeepsLiveAScan(PulserButton button) const {
     if (!m_parts->State.IsLive())
         return false;
     if (button == PulserButton::Freeze)
-        return channel.NextFreeze != FreezeMode::Live;
+        return channel.NextFreeze() != FreezeMode::Live;
     return channel.Freeze != FreezeMode::Frozen &&
            (button == PulserButton::Save || button == PulserButton::Print);
 }
@@ -61,7 +61,7 @@ void CPulrecDlg::Run(PulserButton button) {
         return m_record ? EndDialog(IDCANCEL) : OnCancel();
     case PulserButton::Freeze:
         parts.Camera().CloseCamera();
-        return channel.SetFreezeMode(channel.NextFreeze);
+        return channel.SetFreezeMode(channel.NextFreeze());
     case PulserButton::NextPage:
         return parts.Pages.ShowNextPage();
     case PulserButton::Dgs:
