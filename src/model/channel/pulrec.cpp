@@ -51,7 +51,7 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     DgsPanelOpen = other.DgsPanelOpen;
     m_beforeDgs = other.m_beforeDgs;
     LogSignalEnabled = other.LogSignalEnabled;
-    AutoGainRunning = other.AutoGainRunning;
+    AutoGainRounds = other.AutoGainRounds;
     StandardLevel = other.StandardLevel;
     StandardLevelOn = other.StandardLevelOn;
     TemplateMode = other.TemplateMode;

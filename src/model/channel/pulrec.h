@@ -204,6 +204,7 @@ public:
 
     // --- Automatic gain, half-amplitude width, standard level (pulrec_gain.cpp)
     void AutoGainGateA(bool on);
+    bool IsAutoGainRunning() const { return AutoGainRounds > 0; }
     bool IsGateAPeakAtTarget() const;
     void CaptureStandardLevel();
     void EnableStandardLevel(bool on);
@@ -400,8 +401,7 @@ public:
     bool AGainOn = false, BGainOn = false;
     bool DgsAllowed = true, DgsApplied = false, DgsPanelOpen = false;
     bool SpectrumAllowed = true, LogDisplayAllowed = true, LogSignalEnabled = false;
-    bool AutoGainRunning = false;
-    int AutoGainRounds = 0;
+    int AutoGainRounds = 0; ///< that were begun; 0 when it doesn't run
     float StandardLevel = 0;
     bool StandardLevelOn = false; ///< was switched on; HasStandardLevel tells what is in force
     bool TemplateMode = false;

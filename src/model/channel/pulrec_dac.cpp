@@ -143,7 +143,7 @@ void CPulrec::AddDacPointAtPeak() {
             DecodeAScanSample(scan.GetSamples()[size_t(index)], scan.GetSamples2()[size_t(index)],
                               LogicOfAScans(), SampleScale());
         // Counts the point; a step up at any other time would start the search for its gain.
-        AutoGainRunning = true;
+        AutoGainRounds = 1;
         StepParamUp(Param::DACPoints);
     }
     AutoGainGateA(false);

@@ -13,14 +13,12 @@ void CPulrec::AutoGainGateA(bool on) {
     constexpr int Rounds = 10; // the last one gives up
     constexpr float Target = 0.85F;
     if (!on || AutoGainRounds + 1 >= Rounds) {
-        AutoGainRunning = false;
         AutoGainRounds = 0;
         At(Param::AGain).Uncover();
         OnGainChanged();
         SendGainZoneAUpdate();
     } else {
         ++AutoGainRounds;
-        AutoGainRunning = true;
         // Without an echo there is nothing to go by, and the gain stays.
         const float peak = GateAPeakAtGain();
         if (peak != 0 && !IsGateAPeakAtTarget()) {

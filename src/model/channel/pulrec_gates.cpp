@@ -242,8 +242,8 @@ bool CPulrec::CanUseGateGain(int gateBit) const {
 }
 
 bool CPulrec::HasGateGain(int gateBit) const {
-    if (CanRecordDacPoint() || AutoGainRunning)
-        return gateBit == BitGateA && AutoGainRunning;
+    if (CanRecordDacPoint() || IsAutoGainRunning())
+        return gateBit == BitGateA && IsAutoGainRunning();
     return gateBit == BitGateA ? AGainOn : gateBit == BitGateB && BGainOn;
 }
 

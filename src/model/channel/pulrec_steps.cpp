@@ -96,7 +96,7 @@ static Next StepDacPoints(CPulrec& channel, bool up) {
         return NoStep;
     }
     channel.LeaveFreeze();
-    if (channel.AutoGainRunning)
+    if (channel.IsAutoGainRunning())
         return PlainStep;
     // The point is added when the gain has brought its echo to a good height.
     channel.AutoGainGateA(true);

@@ -40,7 +40,7 @@ void Prompts::Ask(Purpose purpose, Text caption, Text question) {
 }
 
 void Prompts::AskForDacPoint() {
-    if (!m_channel.AutoGainRunning)
+    if (!m_channel.IsAutoGainRunning())
         return;
     if (!m_channel.IsGateAPeakAtTarget())
         m_channel.AutoGainGateA(true);

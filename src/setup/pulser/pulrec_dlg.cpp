@@ -38,7 +38,7 @@ CPulrecDlg::~CPulrecDlg() {
     CPulrec& channel = Channel();
     channel.SetOwnerWindow({});
     m_parts->Prompt.Dismiss();
-    if (channel.AutoGainRunning) // for a question that has not come yet
+    if (channel.IsAutoGainRunning()) // for a question that has not come yet
         channel.AutoGainGateA(false);
     m_parts->Traces.SetFullScreen(false);
     m_parts->Dgs.Leave();

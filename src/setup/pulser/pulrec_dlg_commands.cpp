@@ -161,7 +161,7 @@ void CPulrecDlg::Run(PulserButton button) {
 
 void CPulrecDlg::OnKey(InstrumentKey key) {
     Parts& parts = *m_parts;
-    if (Channel().AutoGainRunning || !isEnabled() || parts.Prompt.OnKey(key))
+    if (Channel().IsAutoGainRunning() || !isEnabled() || parts.Prompt.OnKey(key))
         return;
     // These open dialogs, which must not run inside the key's own handling.
     const auto later = [this](auto command) { QTimer::singleShot(0, this, command); };
