@@ -14,7 +14,6 @@ static void SetUp(CPulrec& channel, DisplayMode display) {
     channel.At(Param::bWidth).SetValue(30);
     channel.UpdateGates(CPulrec::AllGates);
     channel.UpdateFftLimits();
-    channel.ComputeFFTLength();
     ShowEchoes(channel, {{0.02, 1}, {0.31, 0.72}, {0.33, 0.3}, {0.66, 0.45}, {0.9, 0.2}}, 40);
 }
 

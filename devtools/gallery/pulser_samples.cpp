@@ -14,7 +14,6 @@ struct FrozenInstrument {
         BlockChannel block;
         block.Channel.SetChoice(display);
         block.Channel.SetChoice(ReadoutKind::SoundPathA);
-        block.Channel.ComputeFFTLength();
         block.Channel.UpdateFftLimits();
         block.Measure();
         if (withDac) {

@@ -92,7 +92,6 @@ TraceVariants::TraceVariants(Kind kind) {
             channel.ChangeParamValue(Param::Display, float(i));
             if (channel.GetDisplayMode() == DisplayMode::RF)
                 channel.ChangeParamValue(Param::aThreshold, -30);
-            channel.ComputeFFTLength();
             channel.UpdateFftLimits();
         } else {
             view.Presenter.FixedScheme = i;

@@ -43,7 +43,6 @@ void SetUpProbe(CChannelSettingsEntry& entry, const SampleProbe& probe, const St
         channel.UpdateFftLimits();
         channel.SetParamValue(Param::HighFFT, 10);
         channel.SetParamValue(Param::LowFFT, 1);
-        channel.ComputeFFTLength();
         channel.UpdateGates(CPulrec::AllGates);
     }
     entry.StripType = int(probe.Type);

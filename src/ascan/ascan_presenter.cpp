@@ -205,7 +205,8 @@ std::vector<float> CAScanPresenter::TemplatePoints(const CSingleTemplateData& en
     const DisplayMode display = GetDisplayMode();
     std::vector<float> points;
     if (entry.SpectrumMode) {
-        for (const int16_t amplitude : ShownPart(entry.DisplayCurve, *m_channel))
+        const std::vector<int16_t> spectrum = entry.Spectrum(*m_channel);
+        for (const int16_t amplitude : ShownPart(spectrum, *m_channel))
             points.push_back(amplitude / 199.0F + lift);
     } else if (display != DisplayMode::Spectrum) {
         CAScan scan(int(entry.Trace1.size()));

@@ -28,23 +28,19 @@ void CSingleTemplateData::SetFromAScan(const CAScan& scan) {
     Visible = true;
 }
 
-void CSingleTemplateData::UpdateDisplayCurve(const CPulrec& channel) {
-    if (!SpectrumMode)
-        return;
-    if (IsOldSpectrum()) {
-        DisplayCurve = StretchSpectrum(DisplayCurve, channel.Spectrum.FftLength);
-        return;
-    }
+std::vector<int16_t> CSingleTemplateData::Spectrum(const CPulrec& channel) const {
+    if (!OldSpectrum.empty())
+        return StretchSpectrum(OldSpectrum, channel.FftLength());
     CAScan scan(Length);
     scan.SetData(Trace1, Trace2);
-    DisplayCurve = channel.ComputeSpectrum(scan, 190);
+    return channel.ComputeSpectrum(scan, 190);
 }
 
 void CSingleTemplateData::WriteRecord(FileWriter& file) const {
     const ObjectSizeFrame frame(file);
-    WriteVersionHeader(file, EntryClass, IsOldSpectrum() ? 2 : 4);
-    if (IsOldSpectrum()) {
-        file.Write(std::span<const int16_t>(StretchSpectrum(DisplayCurve, Length)));
+    WriteVersionHeader(file, EntryClass, OldSpectrum.empty() ? 4 : 2);
+    if (!OldSpectrum.empty()) {
+        file.Write(std::span<const int16_t>(OldSpectrum));
     } else {
         file.Write(std::span<const int16_t>(Trace1));
         file.Write(std::span<const int16_t>(Trace2));
@@ -62,7 +58,7 @@ void CSingleTemplateData::ReadRecord(FileReader& file) {
         return;
     Version = version;
     if (SpectrumMode && version < 3) {
-        DisplayCurve = file.ReadVector<int16_t>(Length);
+        OldSpectrum = file.ReadVector<int16_t>(Length);
     } else {
         Trace1 = file.ReadVector<int16_t>(Length);
         Trace2 = file.ReadVector<int16_t>(Length);
@@ -152,7 +148,6 @@ ResultCode CTemplateData::LoadFile(const QString& path) {
         fresh.TemplateMode = true;
         fresh.TemplateData.reset();
         Channel->TakeOver(fresh, false);
-        UpdateDisplayCurves();
         return ResultCode::Ok;
     });
     return result == ResultCode::FileMissing ? ResultCode::SystemError : result;
@@ -191,9 +186,4 @@ ResultCode CTemplateData::ReadEntries(FileReader& file) {
 
 double CTemplateData::SampleScale() const {
     return HardwareType ? InstrumentInfo::SampleScaleOf(*HardwareType) : Channel->SampleScale();
-}
-
-void CTemplateData::UpdateDisplayCurves() {
-    for (CSingleTemplateData& entry : Entries)
-        entry.UpdateDisplayCurve(*Channel);
 }

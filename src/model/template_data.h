@@ -10,15 +10,14 @@
 
 class CPulrec;
 
-/// One stored reference curve of a template: the two raw traces of an A-scan, and in the spectrum
-/// display the spectrum that is drawn of them.
+/// One stored reference curve of a template: the two raw traces of an A-scan.
 class CSingleTemplateData {
 public:
     explicit CSingleTemplateData(bool spectrumMode) : SpectrumMode(spectrumMode) {}
 
     void SetFromAScan(const CAScan& scan);
-    /// Makes DisplayCurve with the channel's present spectrum settings.
-    void UpdateDisplayCurve(const CPulrec& channel);
+    /// As the channel shows that of its own A-scan.
+    std::vector<int16_t> Spectrum(const CPulrec& channel) const;
     void WriteRecord(FileWriter& file) const;
     void ReadRecord(FileReader& file);
 
@@ -26,14 +25,10 @@ public:
     bool Visible = true;
     int32_t Style = 0; ///< handed to the view that draws the curve
     std::vector<int16_t> Trace1, Trace2;
-    std::vector<int16_t> DisplayCurve; ///< spectrum mode only
-    int32_t Length = 0;                ///< values per trace
+    std::vector<int16_t> OldSpectrum; ///< of an old template, in place of the traces
+    int32_t Length = 0;               ///< values of each
     bool SpectrumMode = false;
     int16_t Version = -1; ///< of the record it was read from
-
-private:
-    /// Old templates kept the spectrum in place of the traces.
-    bool IsOldSpectrum() const { return Trace1.empty() && !DisplayCurve.empty(); }
 };
 
 /// A set-up template: the settings of a channel with up to three reference curves, which the
@@ -59,9 +54,7 @@ public:
     ResultCode LoadFile(const QString& path);
 
     void WriteEntries(FileWriter& file) const;
-    /// UpdateDisplayCurves has to follow once the channel has its settings.
     ResultCode ReadEntries(FileReader& file);
-    void UpdateDisplayCurves();
     double SampleScale() const; ///< of the curves' traces
 
     bool NewFile = false; ///< the last SaveFile made a new file

@@ -19,7 +19,6 @@ static void WriteSpectrumColumn(ExcelSheet& sheet, const CPulrec& channel) {
     const float low = wide.At(Param::LowFFT).Min(), high = wide.At(Param::HighFFT).Max();
     wide.At(Param::HighFFT).ForceValue(high);
     wide.At(Param::LowFFT).ForceValue(low);
-    wide.ComputeFFTLength();
     const std::vector<int16_t> values = wide.ComputeSpectrum(channel.CurrentAScan(), FullScale);
 
     sheet.SetCell(0, 1, QStringLiteral("FFT"));

@@ -60,7 +60,6 @@ TEST(AScanPainter, PicksTheDistanceOfTwoFrequencies) {
     p.channel.SetParamValue(Param::LowFFT, 1);
     p.channel.SetParamValue(Param::HighFFT, 6);
     p.channel.UpdateFftLimits();
-    p.channel.ComputeFFTLength();
     p.painter.Render();
     CFFTMenu& menu = *p.painter.findChild<CFFTMenu*>();
     QTest::mouseClick(menu.childAt(89, 18), Qt::LeftButton);

@@ -254,7 +254,6 @@ TEST(AScanPresenter, FormsTheTraceWithItsOwnGainAndDisplay) {
 TEST(AScanPresenter, DrawsNothingForASpectrumWithoutABand) {
     Presented p;
     p.channel.SetChoice(DisplayMode::Spectrum);
-    p.channel.ComputeFFTLength();
     ShowEchoes(p.channel, {{0.5, 0.4}}, 40);
     CAScan scan = p.channel.CurrentAScan();
     p.presenter.UpdateAll();
@@ -265,6 +264,35 @@ TEST(AScanPresenter, DrawsNothingForASpectrumWithoutABand) {
     p.channel.At(Param::LowFFT).ForceValue(p.channel.GetParamFloat(Param::HighFFT));
     p.presenter.ShowAScan(scan);
     EXPECT_TRUE(p.drawing.Trace.empty());
+}
+
+/// The operator compares them, whichever frequencies he looks at.
+TEST(AScanPresenter, TheSpectrumOfATemplateLiesOnThatOfTheSameEchoes) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("plate.prmt");
+    Presented p;
+    p.channel.ChangeParamValue(Param::Display, ValueOf(DisplayMode::Spectrum));
+    ShowEchoes(p.channel, {{0.4, 0.5}, {0.6, 0.3}}, 40);
+    CTemplateData made(p.channel);
+    made.AddEntry(p.channel.CurrentAScan(), 6);
+    ASSERT_EQ(made.SaveFile(path), ResultCode::Ok);
+    ASSERT_EQ(p.channel.OpenTemplate(path), ResultCode::Ok);
+    for (const auto& [low, high] : {std::pair(0.0F, 10.0F), {3.0F, 4.0F}, {0.0F, 2.0F}}) {
+        SCOPED_TRACE(testing::Message() << low << " to " << high << " MHz");
+        p.channel.ChangeParamValue(Param::LowFFT, 0);
+        p.channel.ChangeParamValue(Param::HighFFT, high);
+        p.channel.ChangeParamValue(Param::LowFFT, low);
+        ShowEchoes(p.channel, {{0.4, 0.5}, {0.6, 0.3}}, 40);
+        p.presenter.UpdateAll();
+        CAScan scan = p.channel.CurrentAScan();
+        ASSERT_TRUE(p.presenter.ShowAScan(scan));
+        const std::vector<float>& trace = p.drawing.Trace;
+        ASSERT_GT(std::ranges::max(trace), 100);
+        std::vector<float> points = p.Curve(AScanDrawing::Template1).Points;
+        for (float& point : points)
+            point *= 199;
+        EXPECT_THAT(points, testing::Pointwise(FloatNear(0.5F), trace));
+    }
 }
 
 /// Samples of type 7 count for less.

@@ -22,7 +22,6 @@ struct View {
         channel.SetChoice(display);
         channel.SetParamValue(Param::aSwitch, 1);
         channel.SetGateA(12.5F, 7.5F, 30);
-        channel.ComputeFFTLength();
         // In RF the samples of a pulse point down.
         ShowEchoes(channel, {{0.3, display == DisplayMode::RF ? -0.6 : 0.6}}, 40);
         view.resize(502, 423); // a plot of 500 x 400

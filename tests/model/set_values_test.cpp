@@ -157,7 +157,6 @@ void ExpectTone(CPulrec& channel, const char* when) {
 /// kinds of scans 400 of them.
 TEST_F(SetValues, TheSpectrumOfAFileHasTrueFrequenciesInAnyKindOfScan) {
     const auto enter = [](CPulrec& entered, bool all) {
-        entered.ComputeFFTLength();
         entered.TofdView = all;
         entered.SetParamValue(TofdMode, all);
         entered.ChangeParamValue(Range, 25);
@@ -214,7 +213,6 @@ TEST_F(SetValues, AFrozenAScanHasNoSpectrumBecauseOneWasShownBehindTheGate) {
 /// 285 mm of steel are sampled for 10 MHz, 20 mm in a gate for 20. Far behind the surface the
 /// instrument has not even 400 samples left for them.
 TEST_F(SetValues, TheSpectrumOfAGateViewHasTrueFrequenciesWhenItsScreenIsEnteredAgain) {
-    channel.ComputeFFTLength();
     channel.SetChoice(DisplayMode::Spectrum);
     for (const auto& [start, samples, gate] : {std::tuple(30.0F, 540, 0), {260.0F, 279, 1}}) {
         channel.ChangeParamValue(IEActive, float(gate));

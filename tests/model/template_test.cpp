@@ -162,7 +162,7 @@ TEST_F(Template, StaysOpenThoughPointsOfACurveWereBeingRecorded) {
 TEST_F(Template, SpreadsOldSpectra) {
     Save(TemplateFile({.Params = {{14, 4}}}, Curves(1, 1024, {{2, 7}}, true)));
     ASSERT_EQ(channel.OpenTemplate(Path()), ResultCode::Ok);
-    const std::vector<int16_t>& curve = channel.TemplateData->Entries[0].DisplayCurve;
+    const std::vector<int16_t> curve = channel.TemplateData->Entries[0].Spectrum(channel);
     ASSERT_EQ(curve.size(), 4096u);
     EXPECT_EQ(curve[4 * 100 + 3], 100);
     FileWriter file;

@@ -81,6 +81,10 @@ std::vector<int16_t> StretchSpectrum(std::span<const int16_t> values, int length
     return stretched;
 }
 
+std::vector<int16_t> SpectrumToStore(const CPulrec& channel) {
+    return StretchSpectrum(channel.Spectrum.FFT, channel.FftLength());
+}
+
 bool ShowsAScanOfFile(const CPulrec& channel) {
     return channel.Freeze == FreezeMode::Frozen && TraceLogic::IsKnown(channel.RecordedAScanLogic);
 }

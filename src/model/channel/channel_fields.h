@@ -149,6 +149,8 @@ CRegistry ChannelKey(const QString& context);
 
 /// Brings a spectrum to another length.
 std::vector<int16_t> StretchSpectrum(std::span<const int16_t> values, int length);
+/// Of as many values as the channel shows now; zeros where none was computed.
+std::vector<int16_t> SpectrumToStore(const CPulrec& channel);
 
 /// Of the A-scan that is shown, those that lie in the range that was set.
 int SamplesInRange(const CPulrec& channel);

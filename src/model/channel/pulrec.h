@@ -181,7 +181,8 @@ public:
     QString GetInstrumentID() const { return InstrumentName; }
 
     // --- Spectrum (pulrec_spectrum.cpp)
-    void ComputeFFTLength();
+    /// How many values it has: the narrower the band that is set, the more.
+    int FftLength() const;
     /// The current A-scan's, into Spectrum.FFT.
     void RecomputeSpectrum();
     /// The display spectrum of any A-scan, from 0 to `height`.

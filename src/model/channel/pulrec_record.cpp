@@ -90,8 +90,9 @@ void WriteAScan(FileWriter& file, const CPulrec& channel) {
     file.Write(count);
     if (count <= 0)
         return;
-    file.Write(int32_t(channel.Spectrum.FFT.size()));
-    file.Write(std::span<const int16_t>(channel.Spectrum.FFT));
+    const std::vector<int16_t> spectrum = SpectrumToStore(channel);
+    file.Write(int32_t(spectrum.size()));
+    file.Write(std::span<const int16_t>(spectrum));
     WriteTrace(file, Beginning(scan.GetSamples(), count));
     WriteTrace(file, Beginning(scan.GetSamples2(), count));
     WriteTrace(file, Beginning(scan.GetExtra(), count));
@@ -103,12 +104,13 @@ void WriteAScan(FileWriter& file, const CPulrec& channel) {
     }
 }
 
-void ReadSpectrum(FileReader& file, int version, SpectrumState& spectrum) {
+void ReadSpectrum(FileReader& file, int version, CPulrec& channel) {
+    const int shown = channel.FftLength();
     const int32_t length = version < 10 ? 1024 : version == 10 ? 32768 : file.Read<int32_t>();
     std::vector<int16_t> values = file.ReadVector<int16_t>(length);
     if (version == 10) // a buffer of the greatest length
-        values.resize(size_t(std::clamp(spectrum.FftLength, 0, length)));
-    spectrum.FFT = StretchSpectrum(values, spectrum.FftLength);
+        values.resize(size_t(std::clamp(shown, 0, length)));
+    channel.Spectrum.FFT = StretchSpectrum(values, shown);
 }
 
 void ReadAScan(FileReader& file, int version, CPulrec& channel) {
@@ -121,7 +123,7 @@ void ReadAScan(FileReader& file, int version, CPulrec& channel) {
     const int count = readCount();
     if (count <= 0)
         return;
-    ReadSpectrum(file, version, channel.Spectrum);
+    ReadSpectrum(file, version, channel);
     // The traces may be left out: the count has to be believable all the same.
     if (count > MaxStoredSamples)
         throw FormatSizeManagerException("More samples than an A-scan has");
@@ -169,7 +171,6 @@ Remarks ReadParams(FileReader& file, int version, CPulrec& channel) {
         channel.At(Param::APIK).ForceValue(0); // which was defined with other points
     }
     FitPulseShape(channel, version);
-    channel.ComputeFFTLength();
     return remarks;
 }
 
@@ -503,8 +504,6 @@ void CPulrec::TakeOver(CPulrec& fresh, bool applyFreeze) {
         Send(m_ownerWindow, {MessageId::MotorPositionsRead});
     }
     ApplyLoadedRecord(applyFreeze);
-    if (bringsCurves)
-        TemplateData->UpdateDisplayCurves();
 }
 
 ResultCode CPulrec::ReadRecord(FileReader& file, const ReadOptions& options) {

@@ -150,7 +150,8 @@ void SaveAScan(CRegistry& key, const CPulrec& channel) {
     key.WriteBinary(QStringLiteral("AScanNeg"), Bytes(Beginning(scan.GetSamples2(), count)));
     key.WriteBinary(QStringLiteral("TimeAScanPos"), Bytes(Beginning(scan.GetExtra(), count)));
     key.WriteBinary(QStringLiteral("TimeAScanNeg"), Bytes(Beginning(scan.GetExtra2(), count)));
-    key.WriteBinary(QStringLiteral("FFT"), Bytes(std::span<const int16_t>(channel.Spectrum.FFT)));
+    const std::vector<int16_t> spectrum = SpectrumToStore(channel);
+    key.WriteBinary(QStringLiteral("FFT"), Bytes(std::span(spectrum)));
     SaveSurface(key, scan);
     key.WriteBinary(QStringLiteral("AScanPlace"),
                     Bytes(std::span(&channel.Gps, channel.GpsValid ? 1 : 0)));
@@ -189,7 +190,7 @@ void LoadAScan(const CRegistry& key, CPulrec& channel) {
         channel.CurrentAScan().SetData(first, second);
     LoadSurface(key, channel.CurrentAScan());
 
-    const int length = channel.Spectrum.FftLength;
+    const int length = channel.FftLength();
     channel.Spectrum.FFT =
         ReadArray<int16_t>(key, "FFT", length).value_or(std::vector<int16_t>(size_t(length)));
 }
@@ -334,7 +335,6 @@ void CPulrec::LoadFrom(const CRegistry& key) {
     m_surface = LoadSurfaceTime(key, *this);
     LoadCoveredByEarlierVersion(key, *this);
     Settle();
-    ComputeFFTLength();
     if (!LoadDacPoints(key, *this))
         SwitchDacOff(*this);
     if (freeze == FreezeMode::Frozen)

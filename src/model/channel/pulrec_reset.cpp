@@ -19,7 +19,6 @@ void CPulrec::ResetToDefaults() {
     PrfEnabled = true;
     Freeze = FreezeMode::Live;
     Settle();
-    ComputeFFTLength();
     CarrySetUpThrough();
 }
 

@@ -31,7 +31,6 @@ constexpr FollowUp AllGates = [](CPulrec& c, Change&) { c.UpdateGates(CPulrec::A
 constexpr FollowUp RestGate = [](CPulrec& c, Change&) { RestInterfaceGate(c); };
 constexpr FollowUp DacTable = [](CPulrec& c, Change&) { c.RebuildDacTable(); };
 constexpr FollowUp DgsCurves = [](CPulrec& c, Change&) { c.RecomputeDgsCurves(); };
-constexpr FollowUp SpectrumLength = [](CPulrec& c, Change&) { c.ComputeFFTLength(); };
 constexpr FollowUp NewGain = [](CPulrec& c, Change&) { c.OnGainChanged(); };
 constexpr FollowUp SendCut = [](CPulrec& c, Change&) { c.SendHighCut(); };
 constexpr FollowUp SendLowCut = [](CPulrec& c, Change&) { c.SendLowCut(); };
@@ -253,8 +252,8 @@ constexpr Row Table[] = {
     {DisplayDelay, KeepOtherEdge, {AllGates, DacTable, Thaw, Mark}},
     {Reject, {}, {Mark}},
     {Display, {}, {ChangeDisplay, DacTable, Mark}},
-    {HighFFT, {}, {SpectrumLength, Mark}},
-    {LowFFT, {}, {SpectrumLength, Mark}},
+    {HighFFT, {}, {Mark}},
+    {LowFFT, {}, {Mark}},
     {ProbeDelay, {}, {AllGates, DacTable, ThawForProbeDelay, MarkIfRecorded}},
     {aStart, {}, {GateA, DacTable, Mark}},
     {aSwitch, {}, {LeaveViewOfGateA, GateA, Mark}},

@@ -4,10 +4,8 @@
 
 #include <algorithm>
 
-void CPulrec::ComputeFFTLength() {
-    Spectrum.FftLength =
-        SpectrumLength(GetParamFloat(Param::LowFFT), GetParamFloat(Param::HighFFT));
-    Spectrum.FFT.resize(size_t(Spectrum.FftLength));
+int CPulrec::FftLength() const {
+    return SpectrumLength(At(Param::LowFFT).OwnValue(), At(Param::HighFFT).OwnValue());
 }
 
 void CPulrec::RecomputeSpectrum() {
@@ -23,7 +21,7 @@ std::vector<float> CPulrec::ComputeStripSpectrum(const CAScan& scan) const {
     std::vector<int32_t> decoded(scan.GetSamples().size());
     DecodeAScanTrace(scan.GetSamples(), scan.GetSamples2(), decoded, LogicOfAScans(),
                      SampleScale());
-    return ComputeMagnitudes(decoded, Spectrum.FftLength);
+    return ComputeMagnitudes(decoded, FftLength());
 }
 
 std::vector<int16_t> CPulrec::BuildStripSpectrum(std::span<const float> magnitudes,
@@ -38,7 +36,7 @@ std::vector<int16_t> CPulrec::BuildStripSpectrum(std::span<const float> magnitud
 
 std::optional<SpectrumBand> CPulrec::GetFFTBandIndices() const {
     return FindSpectrumBand(GetParamFloat(Param::LowFFT), GetParamFloat(Param::HighFFT),
-                            GetTopFrequency(), Spectrum.FftLength);
+                            GetTopFrequency(), FftLength());
 }
 
 SpectrumPeak CPulrec::FindPeakBetween(float f1, float f2, std::span<const int16_t> values) const {

@@ -97,7 +97,6 @@ struct GateViewState {
 struct SpectrumState {
     std::vector<int16_t> FFT;
     int32_t FFTAPC = 0; ///< sample count it was computed from
-    int32_t FftLength = 0;
     bool FFTLogNormalize = false;
     int32_t FFTLogDB = -40;
 };

@@ -11,8 +11,7 @@ std::vector<int16_t> StripSpectra::Spectrum(const TraceRecord& traces) const {
         return {};
     std::vector<int32_t> decoded(traces.First.size());
     DecodeAScanTrace(traces.First, traces.Second, decoded, m_channel.AScanLogic, m_sampleScale);
-    return m_channel.BuildStripSpectrum(ComputeMagnitudes(decoded, m_channel.Spectrum.FftLength),
-                                        Height);
+    return m_channel.BuildStripSpectrum(ComputeMagnitudes(decoded, m_channel.FftLength()), Height);
 }
 
 void StripSpectra::DrawColumn(const TraceRecord& traces, std::span<uint8_t> column) const {
