@@ -252,11 +252,12 @@ TEST_F(FftView, ANewGainHoldsAlsoUnderTheStandardLevel) {
     leveled.ChangeParamValue(Param::aSwitch, 1);
     leveled.StandardLevelOn = true;
     leveled.StandardLevel = 0.8F;
-    ASSERT_TRUE(leveled.HasStandardLevel());
+    EXPECT_FALSE(leveled.HasStandardLevel()) << "a spectrum has no echo to bring there";
     const_cast<FftInspection*>(screen.Inspection())->SetSettings(leveled);
     const float set = leveled.GetParamFloat(Param::Gain);
     DialogScript script;
     script.In<CPulrecDlg>([=](CPulrecDlg& dialog) {
+        EXPECT_EQ(dialog.Channel().GetParamFloat(Param::Gain), set);
         dialog.Channel().ChangeParamValue(Param::Gain, set + 6);
         dialog.Control<QAbstractButton>(int(PulserButton::Next)).click();
     });

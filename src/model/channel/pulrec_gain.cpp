@@ -68,6 +68,7 @@ bool CPulrec::CanUseStandardLevel() const {
                          startA < startB + GetParamFloat(Param::bWidth);
     // A gain of its own decides how high the echo in gate A is.
     return GetParamInt(Param::aSwitch) == 1 && IsGateInRange(0) && StandardLevel > 0 &&
+           GetDisplayMode() != DisplayMode::Spectrum && // nor do gates measure there
            !GetGainZoneA().On && !(GetGainZoneB().On && overlap);
 }
 

@@ -143,7 +143,7 @@ void CDLG_FFTStripPP::EditSettings(int column) {
     settings.CopyFrom(m_inspection->Current());
     CAScan shown = m_inspection->Spectra().GetAScan(column);
     settings.ProcessAScan(shown);
-    const GainUnderLevel gain = PrepareForEditing(settings, m_inspection->Current(), shown);
+    PrepareForEditing(settings, m_inspection->Current(), shown);
     const QByteArray before = SettingsToCompare(settings);
     CPulrecDlg screen(this);
     screen.SetUp({.Mask = Needs::Spectrum, .Scan = ScanStage::FDBScanChannel});
@@ -151,11 +151,7 @@ void CDLG_FFTStripPP::EditSettings(int column) {
     screen.CentreWindow();
     connect(&screen, &CPulrecDlg::Applied, this, [&] {
         if (SettingsToCompare(settings) == before)
-            return;                                              // all measurements stay
-        if (settings.GetParamFloat(Param::Gain) == gain.Shown) { // no level is taken from a new one
-            settings.SetParamValue(Param::Gain, gain.Set);
-            settings.Settle();
-        }
+            return; // all measurements stay
         m_inspection->SetSettings(settings);
         ShowNewSettings();
     });
