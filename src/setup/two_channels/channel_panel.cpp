@@ -80,7 +80,7 @@ void CCTL_ChannelSettings::ConnectChildren() {
     });
     for (size_t i = 0; i < m_strips.size(); ++i)
         connect(&m_strips[i], &QRadioButton::clicked, this, [this, i] {
-            m_chosenStrip = PanelStrips[i];
+            m_entry.WantStrip(int(PanelStrips[i]), true);
             Refresh();
         });
     connect(&m_standardLevel, &QCheckBox::clicked, this, [this](bool on) {
@@ -112,7 +112,6 @@ void CCTL_ChannelSettings::BindChannel(bool isReference) {
     setVisible(m_entry.Active);
     if (!m_entry.Active)
         return;
-    m_chosenStrip = StripType(m_entry.WantedStrip());
     if (isReference)
         m_entry.Offset = 0;
     m_offsetText.setVisible(!isReference);
@@ -140,7 +139,8 @@ void CCTL_ChannelSettings::Refresh() {
         return;
     const CPulrec& channel = Channel();
     const FocusGuard focus(*window());
-    m_entry.WantStrip(int(m_chosenStrip), CanFeed(channel, m_chosenStrip));
+    const int wanted = m_entry.WantedStrip();
+    m_entry.WantStrip(wanted, CanFeed(channel, StripType(wanted)));
     for (size_t i = 0; i < m_strips.size(); ++i) {
         m_strips[i].setEnabled(CanFeed(channel, PanelStrips[i]));
         m_strips[i].setChecked(m_entry.StripType == int(PanelStrips[i]));

@@ -67,7 +67,6 @@ private:
 
     CChannelSettingsEntry& m_entry;
     const QSize m_design;
-    StripType m_chosenStrip = StripType::Map;
     LiveData m_data;
     ValueNotice m_notice;
 
