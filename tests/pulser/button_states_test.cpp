@@ -55,7 +55,7 @@ TEST(PulserButtons, FollowChannelModePageAndPopup) {
          {{Next, "off"}, {StandardLevel, "off"}, {Save, "on"}}},
         {"the pulser's page, its popup open",
          [](CPulrec& c, ScreenState& s) {
-             s.Page = CPulrec::PulserPage;
+             c.SelectPage(CPulrec::PulserPage);
              s.Popup = CParamPopup::Kind::FiringLevel;
              c.SetPRFEnabled(false);
          },
@@ -73,15 +73,15 @@ TEST(PulserButtons, FollowChannelModePageAndPopup) {
          [](CPulrec& c, ScreenState&) { c.SetChoice(DisplayMode::Spectrum); },
          {{GainA, "hidden"}, {SpectrumAveraging, "on"}, {NextPage, "off"}, {Dgs, "off"}}},
         {"the logarithmic display",
-         [](CPulrec& c, ScreenState& s) {
+         [](CPulrec& c, ScreenState&) {
              c.SetChoice(DisplayMode::Logarithmic);
-             s.Page = CPulrec::ReceiverPage;
+             c.SelectPage(CPulrec::ReceiverPage);
          },
          {{Reference, "off"}, {GainA, "off"}}},
         {"recording points",
-         [](CPulrec& c, ScreenState& s) {
+         [](CPulrec& c, ScreenState&) {
              c.ChangeParamValue(Param::DACMode, ValueOf(DacMode::Recording));
-             s.Page = CPulrec::DacPage;
+             c.SelectPage(CPulrec::DacPage);
          },
          {{Save, "off"},
           {Open, "off"},
@@ -93,16 +93,16 @@ TEST(PulserButtons, FollowChannelModePageAndPopup) {
           {Averaging, "off"},
           {OffsetUp, "hidden"}}},
         {"recording dB/mm",
-         [](CPulrec& c, ScreenState& s) {
+         [](CPulrec& c, ScreenState&) {
              c.SetChoice(DacMode::Recording);
              c.ChangeParamValue(Param::DBMM, 0.1F);
-             s.Page = CPulrec::DacPage;
+             c.SelectPage(CPulrec::DacPage);
          },
          {{Dbmm, "on latched"}, {DacLock, "off"}, {OffsetUp, "on"}, {OffsetZero, "hidden"}}},
         {"a curve, its second slider chosen",
          [](CPulrec& c, ScreenState& s) {
              c.SetChoice(DacMode::Curve);
-             s.Page = CPulrec::DacPage;
+             c.SelectPage(CPulrec::DacPage);
              s.SelectedCurve = 1;
          },
          {{Curve1, "on"}, {Curve2, "on latched"}, {Dbmm, "off"}}},
@@ -172,6 +172,7 @@ TEST(PulserButtons, FollowChannelModePageAndPopup) {
     for (const auto& [situation, arrange, expected] : cases) {
         CPulrec channel;
         SetUpForPlate(channel);
+        channel.SelectPage(CPulrec::BasicsPage);
         ScreenState screen{.HasData = true};
         arrange(channel, screen);
         for (const auto& [button, words] : expected)

@@ -24,7 +24,7 @@ struct ButtonRules {
     const bool FollowsEcho = Channel.GetParamInt(Param::IEActive) == 1;
     const bool Template = Channel.TemplateMode;
 
-    bool OnPage(int page) const { return Screen.Page == page; }
+    bool OnPage(int page) const { return Channel.CurrentPage() == page; }
     bool IsOpen(CParamPopup::Kind popup) const { return Screen.Popup == popup; }
     int TemplateCurves() const {
         return Template && Channel.TemplateData ? int(Channel.TemplateData->Entries.size()) : 0;

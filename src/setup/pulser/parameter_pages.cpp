@@ -27,7 +27,10 @@ ParameterPages::ParameterPages(CBaseDialog& screen, CPulrec& channel, ScreenStat
     screen.AddControl(&m_menu, MenuId);
     m_menu.setGeometry(PulserLayout::PageMenu);
     m_menu.SetChannel(&channel);
-    connect(&m_menu, &CMenuControl::PageSelected, this, &ParameterPages::OnPageSelected);
+    connect(&m_menu, &CMenuControl::PageSelected, this, [this] {
+        m_state.SelectedCurve = -1;
+        emit Changed();
+    });
 }
 
 ParameterPages::~ParameterPages() {
@@ -66,17 +69,11 @@ void ShowPageSlots(CPulrec& channel, std::span<CParamControl> controls, int firs
     }
 }
 
-void ParameterPages::OnPageSelected(int page) {
-    m_state.Page = page;
-    m_state.SelectedCurve = -1;
-    emit Changed();
-}
-
 /// A double click on the DAC mode makes a DGS curve an ordinary one.
 void ParameterPages::OnSlotClicked(int slot, bool doubleClick) {
     if (std::exchange(m_state.SizeHasKeys, false))
         emit Changed();
-    if (!doubleClick || m_channel.PageParam(m_state.Page, slot) != Param::DACMode ||
+    if (!doubleClick || m_channel.PageParam(m_channel.CurrentPage(), slot) != Param::DACMode ||
         !m_state.IsLive() || !m_channel.DgsApplied ||
         !Agrees(&m_screen, Text::KeepDgsCurveQuestion))
         return;
@@ -104,7 +101,7 @@ void ParameterPages::OnArrowReleased() {
 
 void ParameterPages::Refresh() {
     const bool spectrum = m_channel.GetDisplayMode() == DisplayMode::Spectrum;
-    const bool onDacPage = m_state.Page == CPulrec::DacPage && !spectrum;
+    const bool onDacPage = m_channel.CurrentPage() == CPulrec::DacPage;
     const bool panel = m_channel.DgsPanelOpen;
     // The keys are elsewhere: in the panel, on a slider, or in a popup that doesn't leave them
     // here.

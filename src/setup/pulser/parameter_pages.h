@@ -38,7 +38,6 @@ signals:
     void Changed();
 
 private:
-    void OnPageSelected(int page);
     void OnSlotClicked(int slot, bool doubleClick);
 
     CBaseDialog& m_screen;

@@ -37,7 +37,6 @@ struct ScreenState {
     bool HasData = false;      ///< the instrument has sent a record
     bool GpsFix = false;       ///< the receiver has one now
     bool FullScreen = false;
-    int Page = CPulrec::BasicsPage; ///< of the page menu
     std::optional<CParamPopup::Kind> Popup = {};
     bool ApiMode = false;
     bool SizeHasKeys = false; ///< that of the API tool's reference, in place of the page's slots
