@@ -157,7 +157,7 @@ ResultCode UseProbeTable(const QString& path, Inspector&) {
     for (int probe = 0; probe < std::min<int>(int(table->Probes.size()), 4); ++probe) {
         channel.DgsData().SelectProbe(probe);
         channel.DgsData().DiameterTexts();
-        channel.OnDgsProbeChanged();
+        channel.RecomputeDgsCurves();
         channel.DgsData().SelectDiameter(probe * 4);
         channel.RecomputeDgsCurves();
         channel.SetGainFromDgs(true);

@@ -163,7 +163,7 @@ void WriteChannelFiles(const QDir& folder) {
     save(*channel, "curve");
     channel->EnterDgsMode();
     channel->DgsData().SelectProbe(0);
-    channel->OnDgsProbeChanged();
+    channel->RecomputeDgsCurves();
     channel->DgsData().SelectDiameter(3);
     channel->RecomputeDgsCurves();
     channel->CloseDgsPanel();

@@ -351,7 +351,7 @@ private:
         if (Choose(2)) {
             m_channel->DgsData().SelectProbe(int(Choose(3)));
             m_channel->DgsData().SelectDiameter(5);
-            m_channel->OnDgsProbeChanged();
+            m_channel->RecomputeDgsCurves();
             m_channel->DgsApplied = m_channel->SetGainFromDgs(false);
             m_channel->DgsData().SaveToRegistry(m_channel->ContextName); // as the panel does
         }

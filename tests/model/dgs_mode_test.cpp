@@ -77,7 +77,7 @@ protected:
         channel->EnterDgsMode();
         channel->DgsData().SelectProbe(0);
         channel->DgsData().SelectDiameter(5);
-        channel->OnDgsProbeChanged();
+        channel->RecomputeDgsCurves();
         ASSERT_TRUE(channel->SetGainFromDgs(false));
     }
     void Apply() {

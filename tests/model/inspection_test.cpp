@@ -180,7 +180,7 @@ TEST_F(Inspection, DgsCurveRatesEchoes) {
     channel.EnterDgsMode();
     channel.DgsData().SelectProbe(0);
     channel.DgsData().SelectDiameter(5);
-    channel.OnDgsProbeChanged();
+    channel.RecomputeDgsCurves();
     ASSERT_TRUE(channel.SetGainFromDgs(false));
     channel.DgsApplied = true;
     channel.CloseDgsPanel();
@@ -245,7 +245,7 @@ TEST_F(Inspection, DgsCurveIsTheDiagramsWhateverTheInterfaceGateDid) {
         channel.SetParamValue(MatAtten, 0);
         channel.DgsData().SelectProbe(Probe);
         channel.DgsData().SelectDiameter(Hole);
-        channel.OnDgsProbeChanged();
+        channel.RecomputeDgsCurves();
     };
     channel.SetIEGateTimes(5, 30);
     surface = 10 * 2 / 1.48;

@@ -426,7 +426,7 @@ TEST_F(SetValues, TheDelayOfADiagramsProbeStaysWhenTheInterfaceGateOfAFileEnds) 
     channel.EnterDgsMode();
     channel.DgsData().SelectProbe(0);
     channel.DgsData().SelectDiameter(5);
-    channel.OnDgsProbeChanged();
+    channel.RecomputeDgsCurves();
     ASSERT_TRUE(channel.SetGainFromDgs(false));
     channel.DgsApplied = true;
     channel.CloseDgsPanel();
@@ -444,7 +444,7 @@ TEST_F(SetValues, TheDelaysComeBackWhenTheInterfaceGateEndsAfterADiagramsCurveWa
     channel.EnterDgsMode();
     channel.DgsData().SelectProbe(0);
     channel.DgsData().SelectDiameter(5);
-    channel.OnDgsProbeChanged();
+    channel.RecomputeDgsCurves();
     ASSERT_TRUE(channel.SetGainFromDgs(false));
     channel.DgsApplied = true;
     channel.CloseDgsPanel();
@@ -659,7 +659,7 @@ TEST_F(SetValues, GatesAreAsBeforeWhenTheirCurveIsNoDiagramsAnyMore) {
             channel.ChangeParamValue(param, float(value));
         channel.EnterDgsMode();
         channel.DgsData().SelectProbe(0);
-        channel.OnDgsProbeChanged();
+        channel.RecomputeDgsCurves();
         ASSERT_TRUE(channel.SetGainFromDgs(false));
         channel.DgsApplied = true;
         channel.CloseDgsPanel();
@@ -890,7 +890,7 @@ TEST_F(SetValues, WhatIsSetInTheDgsPanelStaysThereWhenItIsClosedUnused) {
         if (!again) {
             channel.DgsData().SelectProbe(3);
             channel.DgsData().SelectDiameter(4);
-            channel.OnDgsProbeChanged();
+            channel.RecomputeDgsCurves();
             channel.ChangeParamValue(TransLoss, 3);
             channel.ChangeParamValue(MatAtten, 12);
         }
@@ -1363,7 +1363,7 @@ TEST_F(SetValues, NothingThatWasOnlyLookedAtTakesTheirPlace) {
     const auto probeOfDiagram = [this] {
         channel.EnterDgsMode();
         channel.DgsData().SelectProbe(0);
-        channel.OnDgsProbeChanged();
+        channel.RecomputeDgsCurves();
     };
     const auto open = [this] {
         Open();

@@ -302,8 +302,8 @@ public:
     // --- DGS (pulrec_dgs.cpp)
     CDGSData& DgsData() { return *m_dgsData; }
     const CDGSData& DgsData() const { return *m_dgsData; }
-    void OnDgsProbeChanged();
-    bool RecomputeDgsCurves();
+    /// After each choice in the DGS panel: the channel is set up for the probe.
+    void RecomputeDgsCurves();
     void EnterDgsMode();
     bool SetGainFromDgs(bool withProbeOffset);
     void BeginDgsModify();

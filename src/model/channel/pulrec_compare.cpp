@@ -26,5 +26,5 @@ bool CPulrec::HasSameSettings(const CPulrec& other) const {
 bool CPulrec::HasIeSampleMismatch(const CAScan& scan) const {
     constexpr int FirstGenerationWithIt = 2;
     return CurrentInstrument().HardwareGeneration >= FirstGenerationWithIt &&
-           GetParamInt(Param::IEActive) == 1 && scan.SampleCount() != ExpectedAScan().Requested;
+           FollowsInterfaceEcho() && scan.SampleCount() != ExpectedAScan().Requested;
 }

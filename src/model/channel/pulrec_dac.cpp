@@ -286,8 +286,7 @@ void CPulrec::SendTcgTable() {
 
 /// The instrument corrects the gain from the interface echo on, where the display begins, too.
 void CPulrec::SendChangedTcg() {
-    if (GetParamInt(Param::IEActive) == 1 && GetDacMode() == DacMode::Tcg &&
-        m_sentTcg != Curves.TcgTable)
+    if (FollowsInterfaceEcho() && GetDacMode() == DacMode::Tcg && m_sentTcg != Curves.TcgTable)
         SendTcgTable();
 }
 

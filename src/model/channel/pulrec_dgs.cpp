@@ -52,16 +52,11 @@ void ApplyProbe(CPulrec& channel) {
 
 } // namespace
 
-void CPulrec::OnDgsProbeChanged() {
-    RecomputeDgsCurves();
-}
-
-bool CPulrec::RecomputeDgsCurves() {
+void CPulrec::RecomputeDgsCurves() {
     if (!m_dgsData->IsLoaded())
-        return false;
+        return;
     m_dgsData->ComputeCurves();
     ApplyProbe(*this);
-    return true;
 }
 
 void CPulrec::EnterDgsMode() {
@@ -98,7 +93,7 @@ void CPulrec::EnterDgsMode() {
         SetChoice(DacMode::Off);
     Settle();
     UpdateGates(AllGates);
-    OnDgsProbeChanged();
+    RecomputeDgsCurves();
 }
 
 bool CPulrec::SetGainFromDgs(bool withProbeOffset) {

@@ -135,7 +135,7 @@ int CPulrec::GetIESampleCount() const {
 AScanLayout CPulrec::ExpectedAScan() const {
     const int samples = GetDisplayWindow().SampleCount();
     const int most = GetParamInt(Param::TofdMode) == 1 ? ShownTofdPoints : ShownPoints;
-    if (!Recorded && GetParamInt(Param::IEActive) == 1)
+    if (!Recorded && FollowsInterfaceEcho())
         return LayOutAScan(samples, GetIESampleCount(), most);
     // The spectrum uses every sample.
     const int shown = GetDisplayMode() == DisplayMode::Spectrum

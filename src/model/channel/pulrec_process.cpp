@@ -113,7 +113,7 @@ static std::vector<int16_t> CutOut(std::span<const int16_t> trace, size_t start,
 }
 
 bool CPulrec::SplitIEAScan(CAScan& scan) const {
-    if (Recorded || GetParamInt(Param::IEActive) != 1 || !scan.HasSamples())
+    if (Recorded || !FollowsInterfaceEcho() || !scan.HasSamples())
         return false;
     const AScanLayout layout = ExpectedAScan();
     if (scan.SampleCount() != layout.Requested)

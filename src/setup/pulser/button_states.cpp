@@ -21,7 +21,7 @@ struct ButtonRules {
     const DacMode Dac = Channel.GetDacMode();
     const bool Recording = Dac == DacMode::Recording;
     const bool HasDbmm = Channel.HasDbmm();
-    const bool FollowsEcho = Channel.GetParamInt(Param::IEActive) == 1;
+    const bool FollowsEcho = Channel.FollowsInterfaceEcho();
     const bool Template = Channel.TemplateMode;
 
     bool OnPage(int page) const { return Channel.CurrentPage() == page; }

@@ -178,7 +178,7 @@ void DgsPanel::Leave() {
 
 void DgsPanel::OnProbeSelected(int index) {
     m_channel.DgsData().SelectProbe(index);
-    m_channel.OnDgsProbeChanged();
+    m_channel.RecomputeDgsCurves();
     FillLists();
     emit Changed();
 }
