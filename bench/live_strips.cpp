@@ -68,7 +68,7 @@ struct StripScan {
         Encoders.Add("Default", 0.1F);
         for (int n = 1; n <= std::ssize(Expected); ++n) {
             CChannelSettingsEntry& entry = *House.channels.GetChannel(n);
-            entry.Active = entry.Settings->TofdView = true;
+            entry.Active = true;
             entry.StripType = int(n == 1 ? StripType::Map : StripType::Pe);
             entry.Settings->SetParamValue(Param::TofdMode, 1);
             SetUpOnPlate(*entry.Settings,

@@ -27,8 +27,7 @@ void SetUpProbe(CChannelSettingsEntry& entry, const SampleProbe& probe, const St
         channel.SetParamValue(Param::Range, float(18 / unit));
         entry.TofdBase = float(WeldOf(sample).Separation / unit);
     } else {
-        channel.TofdView = sample.AllSamples;
-        channel.SetParamValue(Param::TofdMode, channel.TofdView);
+        channel.SetParamValue(Param::TofdMode, sample.AllSamples);
         SetUpOnPlate(channel, {.FileName = {},
                                .Setup = {.Imperial = sample.Imperial},
                                .Plate = sample.Plate,

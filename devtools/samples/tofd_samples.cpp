@@ -59,7 +59,6 @@ void SetUpOnWeld(CPulrec& channel, const TofdSample& sample) {
         {Param::Display, ValueOf(DisplayMode::RF)},
         {Param::aSwitch, 0},
     };
-    channel.TofdView = true;
     for (const auto& [param, value] : values)
         channel.SetParamValue(param, value);
     channel.UpdateGates(CPulrec::AllGates);

@@ -181,7 +181,6 @@ bool CNavigation::Do(const NavigationAction& action) {
         GetActivePulrec().DgsAllowed = action.Number == 0;
         break;
     case NavigationAction::Tofd:
-        GetActivePulrec().TofdView = action.Number;
         GetActivePulrec().SetParamValue(Param::TofdMode, float(action.Number));
         GetActivePulrec().UpdateFftLimits(); // other samples of the spectrum are shown
         break;

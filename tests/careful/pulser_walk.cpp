@@ -179,7 +179,6 @@ void PulserWalk::Connect(int hardwareType) {
 
 /// As the program does on the way to such a set-up, and back.
 static void ShowMoreSamples(bool more) {
-    GetActivePulrec().TofdView = more;
     GetActivePulrec().SetParamValue(Param::TofdMode, more);
     GetActivePulrec().UpdateFftLimits();
 }

@@ -373,9 +373,9 @@ TEST_F(ChannelStore, OfOneKindOfScanHasNoTofdViewOfAnother) {
     ChannelsSettingsManager list;
     list.Allocate(1, ChannelKind::Offline);
     const Provide<ChannelsSettingsManager> channels(list);
-    GetActivePulrec().TofdView = true;
+    GetActivePulrec().SetParamValue(Param::TofdMode, 1);
     LoadScanTypeSettings(QStringLiteral("BScan"));
-    EXPECT_FALSE(GetActivePulrec().TofdView);
+    EXPECT_EQ(GetActivePulrec().GetParamInt(Param::TofdMode), 0);
 }
 
 TEST_F(ChannelStore, KeepsTheActiveEntriesOfTheList) {

@@ -157,7 +157,6 @@ void ExpectTone(CPulrec& channel, const char* when) {
 /// kinds of scans 400 of them.
 TEST_F(SetValues, TheSpectrumOfAFileHasTrueFrequenciesInAnyKindOfScan) {
     const auto enter = [](CPulrec& entered, bool all) {
-        entered.TofdView = all;
         entered.SetParamValue(TofdMode, all);
         entered.ChangeParamValue(Range, 25);
         entered.SetChoice(DisplayMode::Spectrum);
@@ -543,7 +542,7 @@ TEST_F(SetValues, TheFactorOfSizesDoesNotGoIntoAScanWithOtherPoints) {
     channel.At(APIK).ForceValue(3.9F);
     Save();
     for (const bool tofd : {true, false}) {
-        channel.TofdView = tofd;
+        channel.SetParamValue(TofdMode, tofd);
         Open();
         EXPECT_EQ(channel.HasSizeFactor(), !tofd);
     }

@@ -60,7 +60,6 @@ struct StripsDesk {
     }
     void SetUpForSpectra() const {
         CPulrec& channel = GetActivePulrec();
-        channel.TofdView = true;
         channel.SetParamValue(Param::TofdMode, 1);
         channel.SetParamValue(Param::Range, float(20 / Unit()));
         channel.SetParamValue(Param::DisplayDelay, 0.5); // behind the pulse itself

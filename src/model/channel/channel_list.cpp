@@ -239,5 +239,4 @@ void LoadScanTypeSettings(QString kind) {
     // The key has the number of the first active entry, and the screen will save with this one.
     ChannelList()->GetChannel(1)->Active = true;
     channel.LoadFromRegistry(kind + QLatin1String("VEX7-4"));
-    channel.TofdView = channel.GetParamInt(Param::TofdMode) != 0; // not that of the scan before
 }

@@ -41,7 +41,6 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     MetricUnit = other.MetricUnit;
     Freeze = other.Freeze;
     FreezeLocked = other.FreezeLocked;
-    TofdView = other.TofdView;
     ExtraTOFAccuracy = other.ExtraTOFAccuracy;
     PrfEnabled = other.PrfEnabled;
     InWideWindow = other.InWideWindow;

@@ -389,7 +389,6 @@ public:
     LengthUnit MetricUnit = LengthUnit::Millimetres;
     FreezeMode Freeze = FreezeMode::Live;
     bool FreezeLocked = false;
-    bool TofdView = false;                    ///< 1600 shown samples instead of 400
     int16_t AScanLogic = TraceLogic::Minimum; ///< a recording has its own, a live channel today's
     int16_t RecordedAScanLogic = -1;          ///< of the file; saving keeps it
     int16_t FrozenAScanLogic = -1;            ///< in place of today's, until a live channel thaws

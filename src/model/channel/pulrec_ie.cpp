@@ -29,7 +29,8 @@ float WholeSamples(float time) {
 
 bool Fits(const CPulrec& channel, float length) {
     return InterfacePartFits(length, OwnDisplay(channel).SampleCount(),
-                             channel.TofdView ? ShownTofdPoints : ShownPoints);
+                             channel.At(Param::TofdMode).OwnValue() != 0 ? ShownTofdPoints
+                                                                         : ShownPoints);
 }
 
 /// How much of a gate that is cut lies before the surface; half of one that will be.

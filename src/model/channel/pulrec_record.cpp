@@ -163,11 +163,12 @@ void FitPulseShape(CPulrec& channel, int version) {
 Remarks ReadParams(FileReader& file, int version, CPulrec& channel) {
     const ObjectSizeFrame frame(file);
     Remarks remarks;
+    const float tofdMode = channel.At(Param::TofdMode).OwnValue(); // the kind of scan decides it
     for (int i = 0; i < ParamCount; ++i)
         remarks.Take(Param(i), channel.At(Param(i)).ReadRecord(file));
     channel.RecordedHardwareType = remarks.HardwareType;
-    if (channel.GetParamInt(Param::TofdMode) != int(channel.TofdView)) {
-        channel.SetParamValue(Param::TofdMode, channel.TofdView);
+    if (channel.GetParamFloat(Param::TofdMode) != tofdMode) {
+        channel.SetParamValue(Param::TofdMode, tofdMode);
         channel.At(Param::APIK).ForceValue(0); // which was defined with other points
     }
     FitPulseShape(channel, version);

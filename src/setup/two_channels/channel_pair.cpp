@@ -39,7 +39,7 @@ std::unique_ptr<CPulrec> MakeSilentChannel() {
 void LeaveOtherScreens(CPulrec& channel) {
     channel.ContextName = QStringLiteral("MultiChannel%1\\VEX7-4").arg(channel.ChannelNumber);
     channel.DgsAllowed = true;
-    channel.TofdView = false;
+    channel.SetParamValue(Param::TofdMode, 0);
 }
 
 void ReadSetupHeader(FileReader& file, const QString& className) {

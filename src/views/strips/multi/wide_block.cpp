@@ -25,7 +25,8 @@ ResultCode LoadWideBlock(FileReader& file, StripInspection& inspection, bool tim
     file.Skip(sizeof(int32_t)); // how many the scan had room for
 
     auto wide = std::make_unique<CPulrec>();
-    wide->Recorded = wide->TofdView = true;
+    wide->Recorded = true;
+    wide->SetParamValue(Param::TofdMode, 1);
     const ResultCode result = wide->ReadRecord(file, {});
     if (!IsRead(result))
         throw ResultException(result);

@@ -57,7 +57,6 @@ static CPulrecParamDesc SeparationParam(bool imperial) {
 CTOFDDlg::CTOFDDlg(QWidget* parent)
     : CDLGT_BaseScan(LiveTofdKind(), parent), m_display(LoadDisplaySettings()) {
     // The stored rate and the map go by the length that the A-scans will have.
-    m_channel.TofdView = true;
     m_channel.At(Param::TofdMode).ForceValue(1);
 
     m_base.Setup(SeparationParam(m_channel.InInches()));
