@@ -132,6 +132,7 @@ void ChangeDisplay(CPulrec& c, Change& change) {
         c.SelectPage(CPulrec::SpectrumPage);
     else if (before == DisplayMode::Spectrum)
         c.SelectPage(CPulrec::ReceiverPage);
+    c.Unfreeze();
 }
 
 // --- Gates and readouts

@@ -311,12 +311,6 @@ void CPulrecDlg::OnParamChanged(Param param) {
         if (!followsEcho)
             LeaveGateViews();
         break;
-    case Param::Display:
-        if (std::exchange(m_parts->KnownDisplay, channel.GetDisplayMode()) !=
-                channel.GetDisplayMode() &&
-            !m_parts->OpensFile)
-            channel.Unfreeze();
-        break;
     case Param::FreezeState:
         // It was taken here; that of a file keeps its place. Beside a motor no receiver is read.
         if (std::exchange(m_parts->KnownFreeze, channel.Freeze) != channel.Freeze &&

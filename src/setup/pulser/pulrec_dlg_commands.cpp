@@ -11,8 +11,6 @@
 #include "setup/pulser/pulrec_dlg_parts.h"
 #include "ui/screen_tools.h"
 
-#include <QScopedValueRollback>
-
 // --- Buttons
 
 void CPulrecDlg::OnCommand(int id) {
@@ -263,7 +261,6 @@ void CPulrecDlg::OnOpen() {
     CameraFrameSet frames;
     if (path && !IsTemplateFile(*path))
         m_parts->Prompt.DismissNotice();
-    const QScopedValueRollback opening(m_parts->OpensFile, true);
     const auto canBeRead = [&path] {
         CPulrec trial;
         trial.Recorded = true;

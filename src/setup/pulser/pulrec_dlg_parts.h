@@ -50,9 +50,7 @@ struct CPulrecDlg::Parts {
     StoredCamera Pictures{&Screen};  ///< of a file
     CameraFrameSet OpenedPictures{}; ///< of a file whose settings this channel has taken over
 
-    DisplayMode KnownDisplay = Channel.GetDisplayMode();
     FreezeMode KnownFreeze = Channel.Freeze;
-    bool OpensFile = false; ///< whose display comes with its own A-scan
     QString KnownCaption{};
     std::pair<int, DisplayMode> Background{}; ///< what OnPaint depends on
     PulserAlarm Alarm = {};
