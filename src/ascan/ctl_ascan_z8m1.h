@@ -2,7 +2,7 @@
 
 #include "ascan/ascan_presenter.h"
 #include "ascan/ctl_ascan.h"
-#include "ascan/fft_picker.h"
+#include "ascan/fft_menu.h"
 #include "ui/picker.h"
 
 #include <QBasicTimer>
@@ -114,7 +114,6 @@ private:
     void DrawPick(QPainter& painter) const;
 
     QPointer<CFFTMenu> m_fftMenu;
-    std::unique_ptr<CFftPicker> m_picker;
     friend class SpectrumPick;
     Picker m_pointing{*this, *this};
     int m_pickColumn = 0;     ///< the point lies on the trace here

@@ -1,6 +1,7 @@
 // The markers on the spectrum, and how the operator places them.
 
 #include "ascan/ctl_ascan_z8m1.h"
+#include "ascan/fft_picker.h"
 #include "foundation/round.h"
 #include "ui/pictures.h"
 
@@ -36,15 +37,12 @@ void CCTL_AScanZ8M1::AttachFftMenu(CFFTMenu* menu) {
     if (m_fftMenu)
         m_fftMenu->disconnect(this);
     m_fftMenu = menu;
-    m_picker.reset();
     if (!menu)
         return;
-    m_picker = std::make_unique<CFftPicker>(*menu);
     connect(menu, &CFFTMenu::Command, this, &CCTL_AScanZ8M1::OnFftCommand);
     connect(menu, &QObject::destroyed, this, [this] {
         m_fftMenu.clear(); // a pick that ends must not tell it any more
         m_pointing.Cancel();
-        m_picker.reset();
     });
 }
 
@@ -55,14 +53,13 @@ void CCTL_AScanZ8M1::OnFftCommand(int code) {
     case CFFTMenu::PickPeak:
     case CFFTMenu::PickSingle:
     case CFFTMenu::PickDifference:
-        m_picker->Begin();
         return m_pointing.Begin(std::make_unique<SpectrumPick>(*this),
                                 {ClientSize().width() / 2, 0});
     case CFFTMenu::FindBand3dB:
-        m_picker->MarkBand(3, *Channel(), Presenter.Spectrum());
+        MarkBand(*m_fftMenu, 3, *Channel(), Presenter.Spectrum());
         break;
     case CFFTMenu::FindBand20dB:
-        m_picker->MarkBand(20, *Channel(), Presenter.Spectrum());
+        MarkBand(*m_fftMenu, 20, *Channel(), Presenter.Spectrum());
         break;
     case CFFTMenu::Cleared:
         m_pointing.Cancel();
@@ -96,7 +93,7 @@ CFFTMenu::Marker CCTL_AScanZ8M1::PickedPoint() const {
 
 void CCTL_AScanZ8M1::MovePick(int column) {
     m_pickColumn = std::clamp(column, 0, std::max(ClientSize().width() - 1, 0));
-    m_picker->MoveTo(PickedPoint().Frequency);
+    m_fftMenu->SetPointer(PickedPoint().Frequency);
     Redraw();
 }
 
@@ -105,9 +102,9 @@ bool CCTL_AScanZ8M1::TakePick() {
     const CFFTMenu::Marker point = PickedPoint();
     if (!point.IsSet())
         return false; // there is no spectrum yet
-    m_picker->Take(point, *Channel(), Presenter.Spectrum());
+    TakePoint(*m_fftMenu, point, *Channel(), Presenter.Spectrum());
     Redraw();
-    m_pressTook = !m_picker->IsPicking();
+    m_pressTook = !m_fftMenu->IsPicking();
     return m_pressTook;
 }
 

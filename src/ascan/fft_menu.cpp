@@ -152,11 +152,9 @@ void CFFTMenu::MoveOnto(std::span<const int16_t> spectrum, float top) {
                     std::min(RoundToInt(float(last) * marker.Frequency / top), last))];
 }
 
-void CFFTMenu::SetMarkerFrequency(float frequency, int index) {
-    if (m_pick == Single)
-        index = 0;
-    if (IsPicking() && (index == 0 || index == 1))
-        m_pointer[size_t(index)] = frequency;
+void CFFTMenu::SetPointer(float frequency) {
+    if (IsPicking())
+        m_pointer[m_shown.Markers[0].IsSet()] = frequency;
     update();
 }
 

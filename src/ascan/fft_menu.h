@@ -47,6 +47,8 @@ public:
     Measure Result() const { return m_shown.Result; }
     /// What the operator is picking now; Nothing while he isn't.
     Measure PickMode() const { return m_pick; }
+    /// He is to show one point or two.
+    bool IsPicking() const { return m_pick >= Peak && m_pick <= Difference; }
     /// This is the button that has begun it.
     bool IsPickingFor(const QWidget& button) const;
 
@@ -55,8 +57,8 @@ public:
     /// point, the peak and the difference two, of which the peak's last is the peak itself. Band
     /// edges come as the lower, then the upper one. Points that were not found are left empty.
     void SetMarker(float frequency, int amplitude, bool final);
-    /// Shows where the pointer is during a pick: `index` 0 before the first click, 1 after it.
-    void SetMarkerFrequency(float frequency, int index);
+    /// Shows where the pointer is during a pick.
+    void SetPointer(float frequency);
     /// What was measured before is back.
     void CancelPick();
 
@@ -106,7 +108,6 @@ private:
         std::array<Marker, 3> Markers;
         Measure Result = Nothing;
     };
-    bool IsPicking() const { return m_pick >= Peak && m_pick <= Difference; }
 
     std::array<CSmallButton, 7> m_buttons;
     Measurement m_shown;

@@ -6,25 +6,16 @@
 #include <algorithm>
 #include <cmath>
 
-bool CFftPicker::IsPicking() const {
-    const CFFTMenu::Measure mode = m_menu.PickMode();
-    return mode == CFFTMenu::Peak || mode == CFFTMenu::Single || mode == CFFTMenu::Difference;
-}
-
-void CFftPicker::Take(const CFFTMenu::Marker& point, const CPulrec& channel,
-                      std::span<const int16_t> spectrum) {
-    const bool isLast = m_takenPoints > 0;
-    if (isLast && m_menu.PickMode() == CFFTMenu::Peak) {
+void TakePoint(CFFTMenu& menu, const CFFTMenu::Marker& point, const CPulrec& channel,
+               std::span<const int16_t> spectrum) {
+    const CFFTMenu::Marker first = menu.Markers()[0];
+    if (first.IsSet() && menu.PickMode() == CFFTMenu::Peak) {
         const SpectrumPeak peak =
-            channel.FindPeakBetween(m_firstFrequency, point.Frequency, spectrum);
-        return m_menu.SetMarker(peak.Frequency, peak.Amplitude, true);
+            channel.FindPeakBetween(first.Frequency, point.Frequency, spectrum);
+        return menu.SetMarker(peak.Frequency, peak.Amplitude, true);
     }
-    m_menu.SetMarker(point.Frequency, point.Amplitude, isLast);
-    if (!IsPicking())
-        return;
-    m_takenPoints = 1;
-    m_firstFrequency = point.Frequency;
-    MoveTo(point.Frequency);
+    menu.SetMarker(point.Frequency, point.Amplitude, first.IsSet());
+    menu.SetPointer(point.Frequency);
 }
 
 /// What remains of an amplitude `db` below it.
@@ -35,8 +26,8 @@ static int AmplitudeBelow(int amplitude, int db, const SpectrumState& spectrum) 
     return RoundToInt((height - db) / height * amplitude);
 }
 
-void CFftPicker::MarkBand(int db, const CPulrec& channel, std::span<const int16_t> spectrum) {
-    const CFFTMenu::Marker peak = m_menu.PeakMarker();
+void MarkBand(CFFTMenu& menu, int db, const CPulrec& channel, std::span<const int16_t> spectrum) {
+    const CFFTMenu::Marker peak = menu.PeakMarker();
     CFFTMenu::Marker lower, upper;
     const float top = channel.GetTopFrequency();
     if (peak.IsSet() && peak.Amplitude >= 0 && top > 0 && spectrum.size() > 1) {
@@ -52,6 +43,6 @@ void CFftPicker::MarkBand(int db, const CPulrec& channel, std::span<const int16_
         lower = search(-1);
         upper = search(+1);
     }
-    m_menu.SetMarker(lower.Frequency, lower.Amplitude, false);
-    m_menu.SetMarker(upper.Frequency, upper.Amplitude, true);
+    menu.SetMarker(lower.Frequency, lower.Amplitude, false);
+    menu.SetMarker(upper.Frequency, upper.Amplitude, true);
 }
