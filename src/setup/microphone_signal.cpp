@@ -24,7 +24,8 @@ bool MicrophoneSignal::Take(const CLinkDataRecord& record, bool heard) {
 
 std::array<int32_t, 4> MicrophoneSignal::Times() const {
     std::array<int32_t, 4> medians{};
-    std::ranges::transform(m_times, medians.begin(),
-                           [](const RecentReadings& times) { return int32_t(times.Median()); });
+    std::ranges::transform(m_times, medians.begin(), [](const RecentReadings& times) {
+        return int32_t(times.Median().value_or(0));
+    });
     return medians;
 }

@@ -10,7 +10,9 @@ void RecentReadings::Add(double value) {
         m_readings.pop_front();
 }
 
-double RecentReadings::Median() const {
+std::optional<double> RecentReadings::Median() const {
+    if (m_readings.empty())
+        return std::nullopt;
     std::vector<double> values;
     for (const Reading& reading : m_readings)
         values.push_back(reading.Value);

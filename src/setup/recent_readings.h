@@ -3,6 +3,7 @@
 #include <QElapsedTimer>
 
 #include <deque>
+#include <optional>
 
 /// What was read over the last half second, where a single reading may be wrong.
 class RecentReadings {
@@ -11,8 +12,7 @@ public:
 
     void Add(double value);
     void Clear() { m_readings.clear(); }
-    /// 0 without any.
-    double Median() const;
+    std::optional<double> Median() const;
 
 private:
     struct Reading {

@@ -65,26 +65,29 @@ void CAutoCalDlg::GoTo(Step step) {
     m_selection.Select(step == Step::MeasureA ? 1 : step == Step::MeasureB ? 2 : 0);
 }
 
+/// Negative without an echo.
+static float TimeOfEcho(const RecentReadings& times) {
+    return float(times.Median().value_or(-1));
+}
+
 void CAutoCalDlg::SetGateTimes(const Readout& a, const Readout& b) {
     const auto take = [this](const Readout& readout, RecentReadings& times, int label) {
         if (readout.Value < 0) {
             times.Clear();
-            SetText(label, readout.Text);
-            return -1.0F;
+            return SetText(label, readout.Text);
         }
         // Behind the interface gate each echo counts from its own surface: the water may change
         // while the probe goes from one to the other.
         times.Add(double(readout.Value + (m_channel.FollowsInterfaceEcho()
                                               ? 0
                                               : m_channel.GetParamFloat(Param::ProbeDelay))));
-        const auto time = float(times.Median());
-        SetText(label, QString::number(double(time), 'f', 2) + u' ' + LangText(Text::Microsecond));
-        return time;
+        SetText(label, QString::number(double(TimeOfEcho(times)), 'f', 2) + u' ' +
+                           LangText(Text::Microsecond));
     };
     if (m_step == Step::MeasureA)
-        m_timeA = take(a, m_timesA, TimeA);
+        take(a, m_timesA, TimeA);
     if (m_step != Step::Ready)
-        m_timeB = take(b, m_timesB, TimeB);
+        take(b, m_timesB, TimeB);
 }
 
 void CAutoCalDlg::OnCommand(int id) {
@@ -108,16 +111,16 @@ void CAutoCalDlg::OnNext() {
     constexpr float LeastDistance = 0.0009F;
     const float distance =
         m_channel.GetParamFloat(Param::MTDSB) - m_channel.GetParamFloat(Param::MTDSA);
-    if (m_step == Step::MeasureA && m_timeA >= 0)
+    if (m_step == Step::MeasureA && m_timesA.Median())
         GoTo(Step::MeasureB);
-    else if (m_step == Step::MeasureB && m_timeB >= 0 && distance >= LeastDistance)
+    else if (m_step == Step::MeasureB && m_timesB.Median() && distance >= LeastDistance)
         GoTo(Step::Ready);
 }
 
 void CAutoCalDlg::OnCalculate() {
-    const auto result =
-        CalibrateOnTwoPoints(m_channel, {m_channel.GetParamFloat(Param::MTDSA), m_timeA},
-                             {m_channel.GetParamFloat(Param::MTDSB), m_timeB});
+    const auto result = CalibrateOnTwoPoints(
+        m_channel, {m_channel.GetParamFloat(Param::MTDSA), TimeOfEcho(m_timesA)},
+        {m_channel.GetParamFloat(Param::MTDSB), TimeOfEcho(m_timesB)});
     if (result) {
         m_result = *result;
         return EndDialog(IDOK);

@@ -42,7 +42,6 @@ private:
 
     Step m_step = Step::MeasureA;
     RecentReadings m_timesA, m_timesB; ///< noise may lift another half wave above the crest
-    float m_timeA = -1, m_timeB = -1;  ///< negative without an echo
     CPulrec::Calibration m_result;
 };
 
