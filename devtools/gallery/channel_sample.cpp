@@ -10,7 +10,6 @@ static constexpr int MillisecondsPerAScan = 40;
 ChannelSample::ChannelSample() : CDialogNC({.Size = {520, 340}, .SizeButtons = true}) {
     SetGrowth(Growth::WithWindow);
     setWindowTitle(QStringLiteral("Channel"));
-    Channel().ReadoutsOn = true;
     m_pages.SetChannel(&Channel());
     AddControl(&m_pages, -1);
     for (int slot = 0; slot < int(m_controls.size()); ++slot) {
@@ -111,5 +110,5 @@ void ChannelSample::ShowReadouts() {
     const auto measured = Channel().FormatReadout(Channel().CurrentAScan());
     label.ValueText = measured ? measured->Text : QString();
     label.SetTitle(Channel().At(Param::MeasValue).GetValueText());
-    label.SetReadouts(Channel().ReadoutTexts);
+    label.SetReadouts(Channel().ReadoutTexts());
 }

@@ -63,7 +63,7 @@ void SettleView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     channel.SetExtendedView(false);
     channel.FreezeLocked = false;
     channel.EnableStandardLevel(false);
-    channel.TemplateMode = channel.ReadoutsOn = false;
+    channel.TemplateMode = false;
     channel.LeaveFreeze();
     channel.CurrentAScan().Resize(0);
     KeepWindowInside(channel, wideChannel);

@@ -240,7 +240,7 @@ TEST(ChannelRecord, WithAnyByteDamagedIsReadOrRefused) {
         refused += result == ResultCode::Damaged;
         EXPECT_NE(result, ResultCode::SystemError);
         channel.EvaluateGates(channel.CurrentAScan());
-        channel.UpdateReadoutTexts();
+        channel.ReadoutTexts();
         channel.RecomputeSpectrum();
         Record(channel);
     }

@@ -449,17 +449,16 @@ TEST_F(Measurement, ReadoutsHaveTheirTexts) {
     EXPECT_FALSE(channel.FormatReadout(AScanWith({}), ReadoutKind::HeightA)) << "not evaluated";
 
     // No echo: no level, but a height.
-    channel.ReadoutsOn = true;
     ShowEchoes(channel, {}, Gain0);
     EXPECT_EQ(Text(5), none);
     EXPECT_EQ(Text(17), none);
     EXPECT_EQ(Text(6), "0.0%");
     ShowEchoes(channel, {{0.5, 0.6}}, Gain0);
-    EXPECT_EQ(channel.ReadoutTexts[0], "6.0 " + dB);
+    EXPECT_EQ(channel.ReadoutTexts()[0], "6.0 " + dB);
     Set({{aStart, 500}, {bStart, 500}});
     channel.UpdateGates(CPulrec::AllGates);
     ShowEchoes(channel, {{0.5, 0.6}}, Gain0);
-    EXPECT_EQ(channel.ReadoutTexts[0], none) << "the gates lie outside the display";
+    EXPECT_EQ(channel.ReadoutTexts()[0], none) << "the gates lie outside the display";
 }
 
 TEST_F(Measurement, IndicationIsRatedByItsEcho) {

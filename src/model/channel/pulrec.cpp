@@ -55,8 +55,6 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     StandardLevelOn = other.StandardLevelOn;
     TemplateMode = other.TemplateMode;
     TemplateLoaded = other.TemplateLoaded;
-    ReadoutsOn = other.ReadoutsOn;
-    ReadoutTexts = other.ReadoutTexts;
     GpsValid = other.GpsValid;
     Gps = other.Gps;
     GateView = other.GateView;

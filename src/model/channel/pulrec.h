@@ -171,7 +171,8 @@ public:
     /// Nothing for an A-scan that was not evaluated.
     std::optional<Readout> FormatReadout(const CAScan& scan,
                                          std::optional<ReadoutKind> kind = {}) const;
-    void UpdateReadoutTexts();
+    /// Of the current A-scan for both gates, as large displays show them; empty where one is off.
+    std::array<QString, 8> ReadoutTexts() const;
     QString FormatLength(float length) const;
     /// On RF, gate A's threshold lies below the zero line and looks for the lowest sample.
     bool IsGateABelowZeroLine() const;
@@ -406,9 +407,7 @@ public:
     bool StandardLevelOn = false; ///< was switched on; HasStandardLevel tells what is in force
     bool TemplateMode = false;
     bool TemplateLoaded = false;
-    bool ReadoutsOn = false;
     bool IEGateDisplayed = false; ///< the screen shows the interface-echo gate though it is off
-    std::array<QString, 8> ReadoutTexts;
     QString ContextName = QStringLiteral("VEX7-4"); ///< where the settings store keeps it
     QString InstrumentName;
     bool MotorPositionsInRecord = false; ///< of a file that does not tell itself

@@ -220,7 +220,6 @@ void CPulrec::SetCurrentAScan(CAScan& scan) {
         TrackInterfaceEcho(current.SurfaceMissing ? 0 : current.IETime);
     if (FollowsInterfaceEcho() && hadSurface == current.SurfaceMissing)
         UpdateGates(BitGateIE); // which begins elsewhere in the trace
-    UpdateReadoutTexts(); // also when no gate is left in sight: the last echo's values are history
     SendAlarms(*this);
 }
 

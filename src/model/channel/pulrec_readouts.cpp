@@ -213,21 +213,21 @@ std::optional<Readout> CPulrec::FormatReadout(const CAScan& scan,
     return value ? Readout{float(*value), FormatValue(*this, what, *value)} : invalid;
 }
 
-void CPulrec::UpdateReadoutTexts() {
-    if (!ReadoutsOn)
-        return;
+std::array<QString, 8> CPulrec::ReadoutTexts() const {
     // Level and sound path, and where they mean something depth and surface distance.
     using enum ReadoutKind;
     constexpr ReadoutKind Shown[2][4] = {{LevelA, SoundPathA, DepthA, SurfaceDistanceA},
                                          {LevelB, SoundPathB, DepthB, SurfaceDistanceB}};
     const bool angled = GetParamInt(Param::Angle) > 0;
-    for (size_t i = 0; i < ReadoutTexts.size(); ++i) {
+    std::array<QString, 8> texts;
+    for (size_t i = 0; i < texts.size(); ++i) {
         const bool on = GetParamInt(i < 4 ? Param::aSwitch : Param::bSwitch) != 0;
         const auto readout = on && (angled || i % 4 < 2)
                                  ? FormatReadout(CurrentAScan(), Shown[i / 4][i % 4])
                                  : std::nullopt;
-        ReadoutTexts[i] = readout ? readout->Text : QString();
+        texts[i] = readout ? readout->Text : QString();
     }
+    return texts;
 }
 
 QString CPulrec::FormatLength(float length) const {

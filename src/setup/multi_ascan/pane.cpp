@@ -42,7 +42,6 @@ CCTL_MASinglePRAScan::CCTL_MASinglePRAScan(QWidget* parent, CChannelSettingsEntr
 
 CCTL_MASinglePRAScan::~CCTL_MASinglePRAScan() {
     Channel().SetOwnerWindow({});
-    Channel().ReadoutsOn = false;
 }
 
 void CCTL_MASinglePRAScan::CreateChildren() {
@@ -155,7 +154,6 @@ void CCTL_MASinglePRAScan::Refresh() {
     CPulrec& channel = Channel();
     channel.CurrentAScan().Invalidate();
     channel.EvaluateGates(channel.CurrentAScan());
-    channel.UpdateReadoutTexts();
 
     FillScanTypeCombo();
     m_name.setText(QStringLiteral("%1 %2").arg(LangText(Text::View)).arg(m_view.Channel));
@@ -180,7 +178,7 @@ void CCTL_MASinglePRAScan::ShowAScan() {
     if (CZoomLabel* label = m_ascan.ZoomLabel()) {
         label->ValueText = readout;
         label->SetTitle(channel.At(Param::MeasValue).GetValueText());
-        label->SetReadouts(channel.ReadoutTexts);
+        label->SetReadouts(channel.ReadoutTexts());
     }
     m_ascan.ShowAScan(scan);
 }
@@ -226,7 +224,6 @@ void CCTL_MASinglePRAScan::ZoomInto(QWidget* area) {
         m_ascan.setGeometry(area->rect());
     else
         Layout();
-    Channel().ReadoutsOn = area;
     m_ascan.ShowZoomLabel(area);
     Refresh();
     m_ascan.show();

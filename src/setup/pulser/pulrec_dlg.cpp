@@ -397,7 +397,6 @@ void CPulrecDlg::Refresh() {
     params.Fixed |= PP_NO_STANDARD_LEVEL;
     scan.SetProcParams(params);
     channel.EvaluateGates(scan);
-    channel.UpdateReadoutTexts();
 
     parts.State.GpsFix = parts.Gps && parts.Gps->HasFix();
     const QString caption = parts.Gps ? parts.Gps->Caption(Caption()) : Caption();

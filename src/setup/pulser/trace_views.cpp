@@ -125,7 +125,7 @@ void TraceViews::ShowLargeReadouts() {
         return;
     label->ValueText = m_channel.FormatReadout(m_channel.CurrentAScan()).value_or(Readout()).Text;
     label->SetTitle(m_channel.At(Param::MeasValue).GetValueText());
-    label->SetReadouts(m_channel.ReadoutTexts);
+    label->SetReadouts(m_channel.ReadoutTexts());
 }
 
 void TraceViews::Place() {
@@ -142,7 +142,6 @@ void TraceViews::SetFullScreen(bool on) {
     Place();
     m_main.show();
     m_screen.Client()->setVisible(!on);
-    m_channel.ReadoutsOn = on;
 
     if (m_channel.GetDisplayMode() == DisplayMode::Spectrum) {
         m_floating = on ? std::make_unique<DLG_FloatAScan>(&m_screen) : nullptr;
