@@ -141,7 +141,7 @@ void WriteStrips(const QDir& folder) {
 
 void WriteChannelFiles(const QDir& folder) {
     const auto save = [&](CPulrec& channel, const QString& name) {
-        channel.GpsValid = true;
+        channel.Gps.emplace();
         for (const char* extension : {".prms", ".prmm"})
             channel.SaveSettingsFile(folder.filePath(name + extension),
                                      {.IncludeDgs = true, .CameraFrames = &TinyPicture});

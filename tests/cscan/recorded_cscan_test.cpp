@@ -306,7 +306,7 @@ TEST_F(RecordedCScan, TheFilterStaysAtItsDecibelsOnAnotherScale) {
 
 TEST_F(RecordedCScan, TheCameraMakesWayForTheGpsPosition) {
     Screen screen = Open(SmallFloor());
-    const_cast<CScanData&>(screen.Scan()).Channel().GpsValid = true;
+    const_cast<CScanData&>(screen.Scan()).Channel().Gps.emplace();
     EXPECT_FALSE(screen.Camera().IsOn()) << "it would hide the plan";
     screen.Choose(CmdCamera);
     ASSERT_TRUE(QTest::qWaitFor([&] { return screen.Camera().Window()->isVisible(); }));

@@ -163,7 +163,7 @@ TEST(GpsReceiver, GivesAChannelOnlyAFixThatItHas) {
     PluggedGps gps;
     CPulrec channel;
     const auto valid = [&] {
-        return PutGpsPosition(channel, PresentGpsPosition()), channel.GpsValid;
+        return PutGpsPosition(channel, PresentGpsPosition()), channel.Gps.has_value();
     };
     gps.Receiver.StartReader();
     ASSERT_TRUE(gps.Reaches(NoFix));
@@ -175,14 +175,15 @@ TEST(GpsReceiver, GivesAChannelOnlyAFixThatItHas) {
     gps.Say(Sentence(Searching));
     ASSERT_TRUE(gps.Reaches(NoFix));
     EXPECT_TRUE(valid()) << "the fix is kept for a while";
-    EXPECT_NEAR(channel.Gps.Latitude, 48.1173, 1e-9);
+    EXPECT_NEAR(channel.Gps->Latitude, 48.1173, 1e-9);
     SetSavesGpsPosition(false);
     EXPECT_FALSE(valid());
     SetSavesGpsPosition(true);
     gps.Pull();
     ASSERT_TRUE(gps.Reaches(NoPort));
     EXPECT_FALSE(valid());
-    channel.Recorded = channel.GpsValid = true;
+    channel.Recorded = true;
+    channel.Gps.emplace();
     EXPECT_TRUE(valid());
 }
 
@@ -194,12 +195,12 @@ TEST(GpsReceiver, GivesAChannelNoPositionOfSecondsAgo) {
     gps.Say(Sentence(Munich));
     ASSERT_TRUE(gps.Reaches(CGPSReceiver::State::Fix));
     PutGpsPosition(channel, PresentGpsPosition());
-    EXPECT_TRUE(channel.GpsValid);
+    EXPECT_TRUE(channel.Gps.has_value());
     gps.Say(Sentence(Searching)); // in a tank, say
     QTest::qWait(600);
     EXPECT_TRUE(gps.Receiver.Position()) << "the last known place can still be looked at";
     PutGpsPosition(channel, PresentGpsPosition());
-    EXPECT_FALSE(channel.GpsValid);
+    EXPECT_FALSE(channel.Gps.has_value());
 }
 
 TEST(GpsReceiver, ForgetsTheFixOfAReceiverThatHasFallenSilent) {
@@ -266,8 +267,8 @@ TEST_P(GpsOnTheLiveBScan, GoesIntoTheFileWhileTheOperatorWantsIt) {
     Press(Key::F8);
     EXPECT_TRUE(IsEnabled(CBScanDialog::IdGps));
     const auto scan = SaveAndRead();
-    ASSERT_TRUE(scan->BaseSettings().GpsValid);
-    EXPECT_NEAR(scan->BaseSettings().Gps.Latitude, 48.1173, 1e-9);
+    ASSERT_TRUE(scan->BaseSettings().Gps.has_value());
+    EXPECT_NEAR(scan->BaseSettings().Gps->Latitude, 48.1173, 1e-9);
     {
         DialogScript script;
         script.In<CDLG_GPSDataDisp>([](CDLG_GPSDataDisp& display) {
@@ -277,7 +278,7 @@ TEST_P(GpsOnTheLiveBScan, GoesIntoTheFileWhileTheOperatorWantsIt) {
         PressWithF10(Key::F2);
         ASSERT_TRUE(WaitUntil([] { return !SavesGpsPosition(); }));
     }
-    EXPECT_FALSE(SaveAndRead()->BaseSettings().GpsValid);
+    EXPECT_FALSE(SaveAndRead()->BaseSettings().Gps.has_value());
 }
 
 /// The operator scans in Munich, and has walked on or lost the signal before he saves.
@@ -291,14 +292,14 @@ TEST_P(GpsAfterALiveBScan, IsThatOfTheScan) {
     MoveTo(20);
     Press(Key::F8);
     Stand(AKilometreOn);
-    EXPECT_NEAR(SaveAndRead()->BaseSettings().Gps.Latitude, 48.1173, 1e-9);
+    EXPECT_NEAR(SaveAndRead()->BaseSettings().Gps->Latitude, 48.1173, 1e-9);
     Pull();
     ASSERT_TRUE(PluggedGps::Reaches(CGPSReceiver::State::NoPort));
-    EXPECT_NEAR(SaveAndRead()->BaseSettings().Gps.Latitude, 48.1173, 1e-9);
+    EXPECT_NEAR(SaveAndRead()->BaseSettings().Gps->Latitude, 48.1173, 1e-9);
     BeginScan();
     MoveTo(20);
     Press(Key::F8);
-    EXPECT_FALSE(SaveAndRead()->BaseSettings().GpsValid) << "of the scan before";
+    EXPECT_FALSE(SaveAndRead()->BaseSettings().Gps.has_value()) << "of the scan before";
 }
 
 struct GpsAfterLiveStrips : PluggedGps, DeskTest<StripsDesk> {};
@@ -314,7 +315,7 @@ TEST_P(GpsAfterLiveStrips, IsThatOfTheScan) {
     Press(Key::F8);
     const auto saved = SaveAndRead();
     for (const Strip& strip : saved->Strips)
-        EXPECT_NEAR(strip.Settings().Gps.Latitude, 48.1173, 1e-9);
+        EXPECT_NEAR(strip.Settings().Gps->Latitude, 48.1173, 1e-9);
 }
 
 TEST(GpsAfterACScanByHand, IsThatOfTheScan) {
@@ -325,10 +326,10 @@ TEST(GpsAfterACScanByHand, IsThatOfTheScan) {
     desk.PutProbe(50, Edge + 50);
     gps.Stand(AKilometreOn); // the probe still lies there, in its case
     desk.Listen();
-    EXPECT_NEAR(desk.SaveAndRead()->Channel().Gps.Latitude, 48.1173, 1e-9);
+    EXPECT_NEAR(desk.SaveAndRead()->Channel().Gps->Latitude, 48.1173, 1e-9);
     desk.Click(CDLGT_CScan::IdClear);
     desk.Listen();
-    EXPECT_NEAR(desk.SaveAndRead()->Channel().Gps.Latitude, 48.1273, 1e-9);
+    EXPECT_NEAR(desk.SaveAndRead()->Channel().Gps->Latitude, 48.1273, 1e-9);
 }
 
 TEST_P(GpsOnTheLiveScreen, IsThatOfAFrozenAScan) {
@@ -345,7 +346,7 @@ TEST_P(GpsOnTheLiveScreen, IsThatOfAFrozenAScan) {
         CPulrec saved(ChannelKind::Offline);
         saved.Recorded = true;
         EXPECT_EQ(LoadChannelFile(saved, path), ResultCode::Ok);
-        return saved.GpsValid ? saved.Gps.Latitude : 0;
+        return saved.Gps ? saved.Gps->Latitude : 0;
     };
     CPulrec& channel = GetActivePulrec();
     channel.SetFreezeMode(FreezeMode::Frozen);

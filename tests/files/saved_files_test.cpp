@@ -19,8 +19,8 @@ const CameraFrameSet Frame{.Width = 4, .Height = 2, .Frames = {QByteArray(16, 'x
 /// The channel was set up under the sky.
 void Locate(const CPulrec& channel) {
     auto& located = const_cast<CPulrec&>(channel);
-    located.GpsValid = true;
-    located.Gps.Satellites = Satellites;
+    located.Gps.emplace();
+    located.Gps->Satellites = Satellites;
     located.Curves.DacThreshold = -6;
 }
 

@@ -78,10 +78,10 @@ TEST(ChannelRecord, OfEveryVersionIsRead) {
 
         EXPECT_EQ(channel.RecordedAScanLogic, 2);
         EXPECT_EQ(channel.At(Param::Range).OwnValue(), 80);
-        EXPECT_EQ(channel.GpsValid, version >= 2);
+        EXPECT_EQ(channel.Gps.has_value(), version >= 2);
         if (version >= 2) {
-            EXPECT_EQ(channel.Gps.Satellites, 7);
-            EXPECT_EQ(channel.Gps.Hdop, 99);
+            EXPECT_EQ(channel.Gps->Satellites, 7);
+            EXPECT_EQ(channel.Gps->Hdop, 99);
         }
         EXPECT_EQ(channel.ExtraTOFAccuracy, version >= 3 ? 2 : 0);
         EXPECT_EQ(channel.StandardLevelOn, version >= 7);
@@ -393,12 +393,12 @@ TEST(ChannelRecord, OfSettingsBringsItsPlaceUntilItsAScanThaws) {
     FileReader file(ChannelRecordBytes{.Gps = true}.Written().Bytes);
     CPulrec live(ChannelKind::Live);
     ASSERT_EQ(live.ReadRecord(file, {.ApplyFreeze = false}), ResultCode::Ok);
-    EXPECT_FALSE(live.GpsValid);
+    EXPECT_FALSE(live.Gps.has_value());
     ASSERT_EQ(Read(live, ChannelRecordBytes{.Gps = true}.Written().Bytes), ResultCode::Ok);
-    EXPECT_TRUE(live.GpsValid);
-    EXPECT_EQ(live.Gps.Satellites, 7);
+    EXPECT_TRUE(live.Gps.has_value());
+    EXPECT_EQ(live.Gps->Satellites, 7);
     live.LeaveFreeze();
-    EXPECT_FALSE(live.GpsValid);
+    EXPECT_FALSE(live.Gps.has_value());
 }
 
 TEST(ChannelRecord, OfARecordingStaysAwayFromTheInstrument) {

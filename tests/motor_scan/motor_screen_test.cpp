@@ -352,13 +352,13 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST(MotorScreen, SavesNoPositionOfAnotherTime) {
     MotorDesk desk;
-    GetActivePulrec().GpsValid = true; // since its settings were saved, out in the yard
+    GetActivePulrec().Gps.emplace(); // since its settings were saved, out in the yard
     desk.Open();
     desk.StartAndRecord();
     ASSERT_TRUE(desk.Ends());
     const auto saved = desk.SaveAndRead();
     ASSERT_TRUE(saved);
-    EXPECT_FALSE(saved->Channel().GpsValid);
+    EXPECT_FALSE(saved->Channel().Gps.has_value());
 }
 
 TEST(MotorScreen, SilencePausesTheMotorAndResumeGoesOn) {

@@ -92,6 +92,5 @@ std::optional<GpsPosition> PresentGpsPosition() {
 void PutGpsPosition(CPulrec& channel, const std::optional<GpsPosition>& position) {
     if (channel.Recorded)
         return;
-    channel.GpsValid = position && SavesGpsPosition();
-    channel.Gps = channel.GpsValid ? *position : GpsPosition();
+    channel.Gps = SavesGpsPosition() ? position : std::nullopt;
 }

@@ -55,7 +55,6 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     StandardLevelOn = other.StandardLevelOn;
     TemplateMode = other.TemplateMode;
     TemplateLoaded = other.TemplateLoaded;
-    GpsValid = other.GpsValid;
     Gps = other.Gps;
     GateView = other.GateView;
     Spectrum = other.Spectrum;

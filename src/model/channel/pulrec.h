@@ -413,9 +413,8 @@ public:
     bool MotorPositionsInRecord = false; ///< of a file that does not tell itself
     QByteArray PreDgsHive;               ///< of a file that was read: its settings before DGS mode
     double MotorX = 0, MotorY = 0;
-    double MotorZ = 0; ///< of a recording; else the instrument's own
-    bool GpsValid = false;
-    GpsPosition Gps;
+    double MotorZ = 0;              ///< of a recording; else the instrument's own
+    std::optional<GpsPosition> Gps; ///< where its A-scan was taken
 
     GateViewState GateView;
     CurveState Curves;

@@ -364,7 +364,7 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
         file.Write(int32_t(hive.size()));
         file.WriteBytes(hive);
     }
-    WriteGPSBlock(file, GpsValid ? std::optional(Gps) : std::nullopt);
+    WriteGPSBlock(file, Gps);
     file.Write(int32_t(options.CameraFrames != nullptr));
     if (options.CameraFrames)
         WriteCameraFrameBlock(file, options.CameraFrames);
@@ -449,12 +449,10 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
         fresh.PreDgsHive =
             QByteArray(reinterpret_cast<const char*>(hive.data()), qsizetype(hive.size()));
     }
-    fresh.GpsValid = false;
+    fresh.Gps.reset();
     CameraFrameSet frames;
     if (version >= 2) {
-        const std::optional<GpsPosition> position = ReadGPSBlock(file);
-        fresh.GpsValid = position.has_value();
-        fresh.Gps = position.value_or(GpsPosition());
+        fresh.Gps = ReadGPSBlock(file);
         if (file.Read<int32_t>())
             ReadCameraFrameBlock(file, cameraFrames ? &frames : nullptr);
     }
@@ -469,10 +467,8 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
 
 void CPulrec::TakeOver(CPulrec& fresh, bool applyFreeze) {
     DropGateView();
-    if (!Recorded && !applyFreeze) { // where they were saved is not where they are used
-        fresh.GpsValid = GpsValid;
+    if (!Recorded && !applyFreeze) // where they were saved is not where they are used
         fresh.Gps = Gps;
-    }
     CopyFrom(fresh);
     m_dgsData->CopyFrom(*fresh.m_dgsData);
     FftMarkers = fresh.FftMarkers;

@@ -153,14 +153,13 @@ void SaveAScan(CRegistry& key, const CPulrec& channel) {
     const std::vector<int16_t> spectrum = SpectrumToStore(channel);
     key.WriteBinary(QStringLiteral("FFT"), Bytes(std::span(spectrum)));
     SaveSurface(key, scan);
-    key.WriteBinary(QStringLiteral("AScanPlace"),
-                    Bytes(std::span(&channel.Gps, channel.GpsValid ? 1 : 0)));
+    const GpsPosition place = channel.Gps.value_or(GpsPosition());
+    key.WriteBinary(QStringLiteral("AScanPlace"), Bytes(std::span(&place, channel.Gps ? 1 : 0)));
 }
 
 void LoadAScan(const CRegistry& key, CPulrec& channel) {
     const auto place = ReadArray<GpsPosition>(key, "AScanPlace", 1);
-    channel.GpsValid = place.has_value();
-    channel.Gps = place ? place->front() : GpsPosition();
+    channel.Gps = place ? std::optional(place->front()) : std::nullopt;
     int32_t hardwareType = 0;
     key.ReadInt(HardwareTypeName, hardwareType);
     channel.RecordedHardwareType = hardwareType ? std::optional(hardwareType) : std::nullopt;

@@ -255,7 +255,7 @@ void CPulrec::SetFreezeMode(FreezeMode state) {
     const bool leavesFile = !Recorded && state != FreezeMode::Frozen && ShowsAScanOfFile(*this);
     if (!Recorded && state != FreezeMode::Frozen) {
         RecordedAScanLogic = FrozenAScanLogic = -1;
-        GpsValid = false; // it was the place of the frozen one
+        Gps.reset(); // it was the place of the frozen one
     }
     Freeze = state;
     if (state != FreezeMode::PeakHold)

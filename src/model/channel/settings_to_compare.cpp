@@ -16,7 +16,7 @@ void WriteSettings(FileWriter& file, const CPulrec& settings) {
     }
     if (!bare.StandardLevelOn)
         bare.StandardLevel = 0;
-    bare.GpsValid = false; // it was saved there, which sets nothing
+    bare.Gps.reset(); // it was saved there, which sets nothing
     bare.WriteRecord(file, {.Texts = false});
 }
 

@@ -112,7 +112,7 @@ struct ButtonRules {
 } // namespace
 
 static bool HasGpsPosition(const CPulrec& channel, const ScreenState& screen) {
-    return screen.Source == ChannelSource::File ? channel.GpsValid : screen.GpsFix;
+    return screen.Source == ChannelSource::File ? channel.Gps.has_value() : screen.GpsFix;
 }
 
 ButtonState StateOf(PulserButton button, const CPulrec& channel, const ScreenState& screen) {

@@ -107,7 +107,8 @@ void CPulrecDlg::Run(PulserButton button) {
         return parts.Traces.ToggleSpectrumMode();
     case PulserButton::Gps:
     case PulserButton::SpectrumGps:
-        return parts.Gps ? parts.Gps->ShowPosition(this) : ShowStoredGPSPosition(this, channel.Gps);
+        return parts.Gps ? parts.Gps->ShowPosition(this)
+                         : ShowStoredGPSPosition(this, *channel.Gps);
 
     case PulserButton::Api:
         parts.State.ApiMode = !parts.State.ApiMode;
@@ -235,7 +236,7 @@ void CPulrecDlg::LeaveGateViews() {
 /// True when it wrote a settings file.
 bool CPulrecDlg::Save() {
     if (m_parts->State.IsLive() && !SavesGpsPosition())
-        Channel().GpsValid = false;
+        Channel().Gps.reset();
     ChannelViews views = m_parts->Views();
     views.OpenedFile = File();
     const auto path = SaveChannel(this, Channel(), views, m_parts->Motor.ForSaving());

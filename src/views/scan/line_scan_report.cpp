@@ -124,7 +124,7 @@ void LineScanReportWriter::AddStandardLevel() {
 
 void LineScanReportWriter::AddGpsPosition() {
     const CPulrec& settings = m_scan.BaseSettings();
-    if (!settings.GpsValid)
+    if (!settings.Gps)
         return;
     m_printer.NewLine();
     m_printer.BeginTable(
@@ -135,8 +135,8 @@ void LineScanReportWriter::AddGpsPosition() {
     const auto addDegrees = [this](const QString& label, double degrees) {
         AddLine(label + QStringLiteral(": ") + QString::number(degrees, 'f', 6));
     };
-    addDegrees(LangText(Text::Latitude), settings.Gps.Latitude);
-    addDegrees(LangText(Text::Longitude), settings.Gps.Longitude);
+    addDegrees(LangText(Text::Latitude), settings.Gps->Latitude);
+    addDegrees(LangText(Text::Longitude), settings.Gps->Longitude);
     m_printer.EndTable();
 }
 

@@ -75,7 +75,7 @@ MenuEntry FileMenu(const std::vector<MenuEntry>& exports) {
 void CRecordedScreen::RefreshMenuState() {
     m_menu.EnableItem(CmdCamera, m_camera.IsAvailable());
     m_menu.CheckItem(CmdCamera, m_camera.IsOn());
-    m_menu.EnableItem(CmdGps, IsLoaded() && RecordedChannel()->GpsValid);
+    m_menu.EnableItem(CmdGps, IsLoaded() && RecordedChannel()->Gps);
     for (const int id : {CmdSave, CmdPrint})
         m_menu.EnableItem(id, IsLoaded());
 }
@@ -91,7 +91,7 @@ void CRecordedScreen::OnCommand(int id) {
         SaveScan();
     else if (id == CmdPrint && IsLoaded())
         PrintScan();
-    else if (id == CmdGps && IsLoaded() && RecordedChannel()->GpsValid)
+    else if (id == CmdGps && IsLoaded() && RecordedChannel()->Gps)
         ShowGpsData();
     else
         CDialogNC::OnCommand(id);
@@ -99,7 +99,7 @@ void CRecordedScreen::OnCommand(int id) {
 
 void CRecordedScreen::ShowGpsData() {
     const CCameraManager::Aside aside(m_camera);
-    ShowStoredGPSPosition(this, RecordedChannel()->Gps);
+    ShowStoredGPSPosition(this, *RecordedChannel()->Gps);
 }
 
 intptr_t CRecordedScreen::OnMessage(const Message& message) {

@@ -202,7 +202,7 @@ void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
 
     addNothing();
     if (Is(CScanKind::MotorXY)) // it has no receiver, but the channel may know a former position
-        m_scan->Channel().GpsValid = false;
+        m_scan->Channel().Gps.reset();
     else
         m_services.Gps.PutPlace(m_scan->Channel());
     m_work.Start(this, {.File = *path}, PrepareSave(*m_scan, *path, CScanSavedFrom::LiveScreen),

@@ -65,7 +65,7 @@ const CPulrec* CDLG_MultiStripPP::RecordedChannel() const {
         return nullptr;
     // The inspection has a GPS position only when all its channels have one.
     for (const Strip& strip : m_inspection->Strips)
-        if (!strip.Settings().GpsValid)
+        if (!strip.Settings().Gps)
             return &strip.Settings();
     return &StripAt(0).Settings();
 }
