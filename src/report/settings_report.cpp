@@ -124,7 +124,7 @@ SettingGroups SettingTexts::Groups() const {
          {Text::Velocity, Velocity()},
          {Text::Range, RangeText()},
          {Text::DisplayDelay, WithUnit(Trimmed(DisplayDelay, 2), Text::Microsecond)},
-         {Text::InstrumentId, m_channel.GetInstrumentID()}},
+         {Text::InstrumentId, m_channel.InstrumentName}},
         pulser,
         {{Text::GateASwitch, OnOff(aSwitch)},
          {Text::AThreshold, Percent(aThreshold)},

@@ -43,7 +43,7 @@ bool CParamControl::HasStepSizes() const {
 
 void CParamControl::SetParam(CPulrecParam* param) {
     m_param = param;
-    const int interval = param ? param->RepeatInterval : -1;
+    const int interval = param ? param->RepeatInterval() : -1;
     for (CSmallButton* arrow : {&m_down, &m_up})
         arrow->SetAutoRepeat(interval == -1 ? RepeatMs : interval);
     m_lastStepUp.invalidate();
@@ -117,8 +117,8 @@ void CParamControl::OnStepUp() {
     TellClick();
     if (!m_param || !m_up.isEnabled())
         return;
-    if (m_param->RepeatInterval != -1 && m_lastStepUp.isValid() &&
-        m_lastStepUp.elapsed() < m_param->RepeatInterval)
+    if (m_param->RepeatInterval() != -1 && m_lastStepUp.isValid() &&
+        m_lastStepUp.elapsed() < m_param->RepeatInterval())
         return;
     if (m_direct)
         m_param->StepUp();

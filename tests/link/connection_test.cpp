@@ -421,15 +421,15 @@ TEST_F(ConnectionTest, OnlyWhatAnInstrumentMeasuredBearsItsName) {
     CPulrec recording;
     recording.CopyFrom(GetActivePulrec());
     connectTo("South");
-    EXPECT_EQ(GetActivePulrec().GetInstrumentID(), "South");
-    EXPECT_EQ(recording.GetInstrumentID(), "North");
+    EXPECT_EQ(GetActivePulrec().InstrumentName, "South");
+    EXPECT_EQ(recording.InstrumentName, "North");
 
     FileWriter saved;
     recording.WriteRecord(saved, {});
     FileReader file(saved.Bytes());
     CPulrec opened;
     ASSERT_EQ(opened.ReadRecord(file, {}), ResultCode::Ok);
-    EXPECT_EQ(opened.GetInstrumentID(), "") << "a file does not say who made it";
+    EXPECT_EQ(opened.InstrumentName, "") << "a file does not say who made it";
 }
 
 } // namespace

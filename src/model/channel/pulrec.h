@@ -179,7 +179,6 @@ public:
     /// While points are recorded each echo has a gain of its own, in gate A. That needs a gate A in
     /// sight, and no curve that comes from the material instead.
     bool CanRecordDacPoint() const;
-    QString GetInstrumentID() const { return InstrumentName; }
 
     // --- Spectrum (pulrec_spectrum.cpp)
     /// How many values it has: the narrower the band that is set, the more.

@@ -26,7 +26,6 @@ void CPulrecParam::Setup(const CPulrecParamDesc& desc, const CPulrec* channel) {
     m_kind = desc.IsList ? Kind::List : Kind::Numeric;
     m_covers = {};
     m_flags = desc.Enabled ? Enabled : 0;
-    RepeatInterval = desc.RepeatInterval;
     if (desc.IsList) {
         m_desc.Min = 0;
         m_desc.Max = float(std::max<qsizetype>(desc.Items.size() - 1, 0));

@@ -111,6 +111,8 @@ public:
     /// What such a number is taken for.
     float RoundTyped(float value) const;
     int StepIndex() const { return m_desc.StepIndex; }
+    /// Milliseconds between two steps up that a control may ask for, -1 for none.
+    int RepeatInterval() const { return m_desc.RepeatInterval; }
     /// The nearest one that there is; tells nobody.
     void SetStepIndex(int index);
     const std::vector<float>& Steps() const { return m_desc.Steps; }
@@ -133,8 +135,7 @@ public:
     /// Tells a new listener the state at once, and a live instrument the value.
     void SetNotifyWindow(const TargetRef& target);
     const TargetRef& NotifyWindow() const { return m_notifyWindow; }
-    bool NotifyOn = true;    ///< false silences everything, the instrument included
-    int RepeatInterval = -1; ///< ms between two steps up that a control may ask for, -1 none
+    bool NotifyOn = true; ///< false silences everything, the instrument included
     /// NotifyBits.
     void Notify(int bits);
 
