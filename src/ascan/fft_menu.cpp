@@ -125,11 +125,10 @@ bool CFFTMenu::IsPickingFor(const QWidget& button) const {
     return IsPicking() && &button == &m_buttons[size_t(m_pick)];
 }
 
-void CFFTMenu::EndPick(Measure result) {
+void CFFTMenu::EndPick() {
     if (IsPicking())
         Button(m_pick).SetPressed(false);
     m_pick = Nothing;
-    m_shown.Result = result;
     setEnabled(true);
     update();
 }
@@ -138,15 +137,15 @@ void CFFTMenu::CancelPick() {
     if (IsPicking())
         m_shown = m_before;
     ShowBandButtons(PeakMarker().IsSet());
-    EndPick(m_shown.Result);
+    EndPick();
 }
 
 void CFFTMenu::MoveOnto(std::span<const int16_t> spectrum, float top) {
     if (spectrum.empty() || !(top > 0))
         return;
     const int last = int(spectrum.size()) - 1;
-    for (Measurement* measurement : {&m_shown, &m_before})
-        for (Marker& marker : measurement->Markers)
+    for (auto* markers : {&m_shown, &m_before})
+        for (Marker& marker : *markers)
             if (marker.IsSet())
                 marker.Amplitude = spectrum[size_t(
                     std::min(RoundToInt(float(last) * marker.Frequency / top), last))];
@@ -154,18 +153,18 @@ void CFFTMenu::MoveOnto(std::span<const int16_t> spectrum, float top) {
 
 void CFFTMenu::SetPointer(float frequency) {
     if (IsPicking())
-        m_pointer[m_shown.Markers[0].IsSet()] = frequency;
+        m_pointer[m_shown[0].IsSet()] = frequency;
     update();
 }
 
 void CFFTMenu::SetMarker(float frequency, int amplitude, bool final) {
     const Marker point = frequency >= 0 ? Marker{frequency, amplitude} : Marker{};
-    auto& [first, second, peak] = m_shown.Markers;
+    auto& [first, second, peak] = m_shown;
     if (m_pick == Nothing)
         return;
     if (m_pick == Single) {
         first = point;
-        return EndPick(Single);
+        return EndPick();
     }
     if (!final) {
         first = point;
@@ -176,17 +175,17 @@ void CFFTMenu::SetMarker(float frequency, int amplitude, bool final) {
         first = {};
         peak = point;
         ShowBandButtons(peak.IsSet());
-        return EndPick(peak.IsSet() ? Peak : Nothing);
+        return EndPick();
     case Difference:
         second = point;
         if (first.Frequency > second.Frequency)
             std::swap(first, second);
-        return EndPick(Difference);
+        return EndPick();
     default:
         second = point;
         if (!first.IsSet())
             std::swap(first, second);
-        return EndPick(first.IsSet() ? Band : peak.IsSet() ? Peak : Nothing);
+        return EndPick();
     }
 }
 
@@ -194,18 +193,12 @@ void CFFTMenu::SetMarker(float frequency, int amplitude, bool final) {
 
 void CFFTMenu::LoadMarkers(const CPulrec& channel) {
     ClearMarkerValues();
-    for (size_t i = 0; i < m_shown.Markers.size(); ++i) {
+    for (size_t i = 0; i < m_shown.size(); ++i) {
         const FftMarker& stored = channel.FftMarkers[i];
         if (stored.Frequency >= 0)
-            m_shown.Markers[i] = {stored.Frequency, TopRow - stored.Row};
+            m_shown[i] = {stored.Frequency, TopRow - stored.Row};
     }
-    const auto& [first, second, peak] = m_shown.Markers;
-    const bool hasEdges = first.IsSet() || second.IsSet();
-    m_shown.Result = peak.IsSet()     ? hasEdges ? Band : Peak
-                     : second.IsSet() ? Difference
-                     : first.IsSet()  ? Single
-                                      : Nothing;
-    ShowBandButtons(peak.IsSet());
+    ShowBandButtons(PeakMarker().IsSet());
     update();
 }
 
@@ -213,18 +206,17 @@ void CFFTMenu::SaveMarkers(CPulrec& channel) const {
     const float low = channel.GetParamFloat(Param::LowFFT);
     const float band = channel.GetParamFloat(Param::HighFFT) - low;
     constexpr int LastColumn = 399;
-    const auto& [markers, result] = IsPicking() ? m_before : m_shown;
+    const auto& markers = IsPicking() ? m_before : m_shown;
     for (size_t i = 0; i < markers.size(); ++i) {
         const Marker& marker = markers[i];
         FftMarker& stored = channel.FftMarkers[i] = {};
-        if (result == Nothing || !marker.IsSet())
+        if (!marker.IsSet())
             continue;
         const double column = band > 0 ? (marker.Frequency - low) * LastColumn / band : 0;
         stored = {.Frequency = marker.Frequency,
                   .Column = int16_t(std::clamp(RoundToInt(column), INT16_MIN, INT16_MAX)),
                   .Row = int16_t(TopRow - marker.Amplitude)};
     }
-    channel.FftMeasure = result;
 }
 
 // --- The readout
@@ -254,8 +246,8 @@ CFFTMenu::Line CFFTMenu::PickLine() const {
 }
 
 CFFTMenu::Line CFFTMenu::ResultLine() const {
-    const auto& [first, second, peak] = m_shown.Markers;
-    switch (m_shown.Result) {
+    const auto& [first, second, peak] = m_shown;
+    switch (Result()) {
     case Peak:
         return {{{PictureId::Marker3, {}}, {{}, ResultText(peak.Frequency)}}};
     case Single:
@@ -297,7 +289,7 @@ void CFFTMenu::DrawLine(QPainter& painter, const Line& line, int left, int width
 void CFFTMenu::DrawBand(QPainter& painter) const {
     constexpr int FontSize = 11;
     const int column = (ReadoutRect.width() - 10) / 3;
-    const auto& [first, second, peak] = m_shown.Markers;
+    const auto& [first, second, peak] = m_shown;
     if (peak.IsSet())
         DrawLine(painter, {{{PictureId::Marker3, {}}, {{}, ResultText(peak.Frequency)}}, FontSize},
                  2, column, false);
@@ -323,7 +315,7 @@ void CFFTMenu::paintEvent(QPaintEvent*) {
     painter.translate(QRectF(readout).center());
     painter.scale(zoom, zoom);
     painter.translate(-ReadoutRect.width() / 2.0, -ReadoutRect.height() / 2.0);
-    if (m_pick == Nothing && m_shown.Result == Band)
+    if (m_pick == Nothing && Result() == Band)
         DrawBand(painter);
     else
         DrawLine(painter, m_pick == Nothing || m_pick == Band ? ResultLine() : PickLine(), 0,

@@ -42,9 +42,11 @@ public:
 
     explicit CFFTMenu(QWidget* parent = nullptr);
 
-    const std::array<Marker, 3>& Markers() const { return m_shown.Markers; }
-    const Marker& PeakMarker() const { return m_shown.Markers[2]; }
-    Measure Result() const { return m_shown.Result; }
+    const std::array<Marker, 3>& Markers() const { return m_shown; }
+    const Marker& PeakMarker() const { return m_shown[2]; }
+    Measure Result() const {
+        return Measure(FftMeasureOf(m_shown[0].IsSet(), m_shown[1].IsSet(), m_shown[2].IsSet()));
+    }
     /// What the operator is picking now; Nothing while he isn't.
     Measure PickMode() const { return m_pick; }
     /// He is to show one point or two.
@@ -100,18 +102,13 @@ private:
     void DrawBand(QPainter& painter) const;
 
     void StartPick(Measure pick);
-    void EndPick(Measure result);
+    void EndPick();
     void ShowBandButtons(bool on);
     CSmallButton& Button(int index) { return m_buttons[size_t(index)]; }
 
-    struct Measurement {
-        std::array<Marker, 3> Markers;
-        Measure Result = Nothing;
-    };
-
     std::array<CSmallButton, 7> m_buttons;
-    Measurement m_shown;
-    Measurement m_before;                   ///< the pick that is running
+    std::array<Marker, 3> m_shown;
+    std::array<Marker, 3> m_before;         ///< the pick that is running
     std::array<float, 2> m_pointer{-1, -1}; ///< MHz, during a pick
     Measure m_pick = Nothing;
 };

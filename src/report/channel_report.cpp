@@ -57,7 +57,7 @@ static void AddFrequencies(const CPulrec& channel, CPrinter& printer) {
     printer.SetAlignment(ReportAlign::Left);
     printer.AddText(LangText(Text::MeasurementHeading) + QStringLiteral(": "));
     printer.SetFontStyle(PlainFont);
-    switch (channel.FftMeasure) {
+    switch (channel.FftMeasure()) {
     case Peak:
         name("f", "M ");
         value(fM);
@@ -110,7 +110,7 @@ static void AddVelocity(const CPulrec& channel, CPrinter& printer,
 static void AddPictures(const CPulrec& channel, CPrinter& printer,
                         const ChannelReportParts& parts) {
     const bool spectrum = ShowsSpectrum(channel);
-    const bool measured = spectrum && channel.FftMeasure >= 0;
+    const bool measured = spectrum && channel.FftMeasure() >= 0;
     const QSizeF size = SizeAtWidth(parts.AScan, PictureWidth);
     const QSizeF scale = SizeAtHeight(parts.Scale, size.height());
     const double row = size.height() + 2;

@@ -141,7 +141,7 @@ TEST(FftMenu, KeepsEachKindOfResultInTheChannel) {
             answer(menu, {first, second});
         }
         menu.SaveMarkers(channel);
-        EXPECT_EQ(channel.FftMeasure, menu.Result());
+        EXPECT_EQ(channel.FftMeasure(), menu.Result());
 
         CFFTMenu loaded;
         loaded.LoadMarkers(channel);
@@ -153,5 +153,5 @@ TEST(FftMenu, KeepsEachKindOfResultInTheChannel) {
 
     CFFTMenu().SaveMarkers(channel);
     EXPECT_EQ(channel.FftMarkers[0].Frequency, -1);
-    EXPECT_EQ(channel.FftMeasure, -1);
+    EXPECT_EQ(channel.FftMeasure(), -1);
 }

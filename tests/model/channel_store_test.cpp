@@ -101,15 +101,14 @@ TEST_F(ChannelStore, HasWhatWasMeasuredOnTheSpectrumOfEachSetUp) {
     const auto enter = [&channel](const char* setUp) {
         channel.SaveToRegistry();
         channel.LoadFromRegistry(QLatin1String(setUp));
-        return std::pair(channel.FftMarkers[0].Frequency, channel.FftMeasure);
+        return std::pair(channel.FftMarkers[0].Frequency, channel.FftMeasure());
     };
     enter("Weld");
     channel.FftMarkers[0].Frequency = 3.5F;
-    channel.FftMeasure = 0;
     EXPECT_EQ(enter("Never used"), std::pair(-1.0F, -1));
     enter("Plate");
     EXPECT_EQ(enter("Never used"), std::pair(-1.0F, -1));
-    EXPECT_EQ(enter("Weld"), std::pair(3.5F, 0));
+    EXPECT_EQ(enter("Weld"), std::pair(3.5F, 1));
 }
 
 /// One set-up draws limits that would cut the values of the next.

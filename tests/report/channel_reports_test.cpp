@@ -193,7 +193,6 @@ TEST_F(ChannelReports, NoLineIsCutOff) {
 
 TEST_F(ChannelReports, SpectrumReportHasItsMarkersAndParametersOnTheNextPage) {
     m_channel.SetChoice(DisplayMode::Spectrum);
-    m_channel.FftMeasure = 3;
     m_channel.FftMarkers[0].Frequency = 3.25F;
     m_channel.FftMarkers[2].Frequency = 5;
     CPrinter report;

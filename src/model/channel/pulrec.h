@@ -194,6 +194,7 @@ public:
     std::optional<SpectrumBand> GetFFTBandIndices() const;
     SpectrumPeak FindPeakBetween(float f1, float f2, std::span<const int16_t> values) const;
     bool FFTControlEnabled() const;
+    int FftMeasure() const; ///< as FftMeasureOf tells it
     /// The highest frequency that the samples of the A-scan hold, where its spectrum ends;
     /// megahertz.
     float GetTopFrequency() const;
@@ -419,7 +420,6 @@ public:
     CurveState Curves;
     SpectrumState Spectrum;
     std::array<FftMarker, 3> FftMarkers;
-    int FftMeasure = -1; ///< how the markers measure; -1 not at all
     CurvatureState Curvature;
     std::unique_ptr<CTemplateData> TemplateData;
 

@@ -83,12 +83,10 @@ void SaveMarkers(CRegistry& key, const CPulrec& channel) {
         packed.Write(int32_t(marker.Column));
     }
     key.WriteBinary(QStringLiteral("FFTMarkers"), packed.Bytes());
-    key.WriteInt(QStringLiteral("FFTMeasure"), channel.FftMeasure);
+    key.WriteInt(QStringLiteral("FFTMeasure"), channel.FftMeasure());
 }
 
 void LoadMarkers(const CRegistry& key, CPulrec& channel) {
-    channel.FftMeasure = -1;
-    key.ReadInt(QStringLiteral("FFTMeasure"), channel.FftMeasure);
     auto& markers = channel.FftMarkers;
     markers.fill({});
     QByteArray bytes;

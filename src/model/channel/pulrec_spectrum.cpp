@@ -43,6 +43,11 @@ SpectrumPeak CPulrec::FindPeakBetween(float f1, float f2, std::span<const int16_
     return FindSpectrumPeak(values, f1, f2, GetTopFrequency());
 }
 
+int CPulrec::FftMeasure() const {
+    const auto& [first, second, third] = FftMarkers;
+    return FftMeasureOf(first.Frequency >= 0, second.Frequency >= 0, third.Frequency >= 0);
+}
+
 bool CPulrec::FFTControlEnabled() const {
     return !(Recorded && GetDisplayMode() == DisplayMode::Spectrum && TemplateLoaded);
 }

@@ -107,6 +107,12 @@ struct FftMarker {
     int16_t Column = -1;
     int16_t Row = -1; ///< 199 minus the amplitude
 };
+/// How markers measure, by those that are set; the number stands in the settings store. The third
+/// one is a peak, the others are the edges of its band then.
+constexpr int FftMeasureOf(bool first, bool second, bool third) {
+    enum { Nothing = -1, Peak, Single, Difference, Band };
+    return third ? (first || second ? Band : Peak) : second ? Difference : first ? Single : Nothing;
+}
 
 /// A position on earth as it stands in files.
 struct GpsPosition {
