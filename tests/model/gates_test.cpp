@@ -1,4 +1,5 @@
 #include "model/channel/pulrec.h"
+#include "support/channel_record_bytes.h"
 #include "support/recording_instrument.h"
 #include "support/set_params.h"
 
@@ -163,6 +164,28 @@ TEST_F(GateViews, LeavingWithoutEnteringChangesNothing) {
     channel.SetGateAView(false);
     channel.SetGateBView(false);
     ExpectDisplay(2, 100);
+}
+
+TEST_F(GateViews, EndWithAnotherChoiceOfWhatIsShown) {
+    for (const Param param : {Range, USVelocity, DisplayDelay, ProbeDelay})
+        for (const bool typed : {false, true}) {
+            SCOPED_TRACE(testing::Message() << int(param) << (typed ? " typed" : " by the arrows"));
+            channel.SetGateBView(true);
+            if (typed)
+                channel.ChangeParamValue(param, channel.GetParamFloat(param) + 1);
+            else
+                channel.StepParamUp(param);
+            EXPECT_FALSE(channel.GateView.ShowsGate());
+        }
+}
+
+TEST_F(GateViews, EndWithAFileThatKnowsNone) {
+    channel.SetGateBView(true);
+    channel.OnInstrumentIEFlags();
+    const QByteArray bytes = ChannelRecordBytes{.LastGroups = 4}.Written().Bytes;
+    FileReader record(bytes);
+    ASSERT_EQ(channel.ReadRecord(record, {}), ResultCode::Ok);
+    EXPECT_FALSE(channel.GateView.ShowsGate());
 }
 
 /// Else their short range would come back as the ordinary one.

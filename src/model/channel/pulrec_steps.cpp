@@ -166,7 +166,9 @@ bool CPulrec::DecreaseSpecial(Param param) {
 
 /// What is chosen is meant as it stands, neither a part of a gate nor a tenth more.
 static void LeaveViews(CPulrec& channel, Param param) {
-    if (param != Range && (param != DisplayDelay || channel.FollowsInterfaceEcho()))
+    const bool isOwnDelay =
+        (param == DisplayDelay || param == ProbeDelay) && !channel.FollowsInterfaceEcho();
+    if (param != Range && param != USVelocity && !isOwnDelay)
         return;
     channel.EndGateView();
     channel.At(param).EndPeek();

@@ -257,9 +257,6 @@ intptr_t CPulrecDlg::OnMessage(const Message& message) {
     case MessageId::DacRequest:
         OnChannelRequest(DacRequest(message.code));
         break;
-    case MessageId::RangeReapplied:
-        LeaveGateViews();
-        break;
     case MessageId::LeftByMode:
     case MessageId::LimitedByInstrument:
         m_parts->Notice.Take(message, Channel());
@@ -286,6 +283,7 @@ intptr_t CPulrecDlg::OnMessage(const Message& message) {
     case MessageId::ConnectedResults:
         m_parts->Motor.OnMessage(message);
         break;
+    case MessageId::RangeReapplied:
     case MessageId::MotorPositionsRead:
     case MessageId::IeFlagsTaken:
     case MessageId::PRFReleased:
@@ -304,13 +302,7 @@ void CPulrecDlg::OnParamChanged(Param param) {
     CPulrec& channel = Channel();
     if (!m_parts->State.IsLive())
         return;
-    const bool followsEcho = channel.FollowsInterfaceEcho();
     switch (param) {
-    case Param::DisplayDelay:
-    case Param::ProbeDelay:
-        if (!followsEcho)
-            LeaveGateViews();
-        break;
     case Param::FreezeState:
         // It was taken here; that of a file keeps its place. Beside a motor no receiver is read.
         if (std::exchange(m_parts->KnownFreeze, channel.Freeze) != channel.Freeze &&

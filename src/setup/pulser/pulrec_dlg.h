@@ -94,7 +94,6 @@ private:
     void Press(PulserButton button);
     void OnFullScreenKey(InstrumentKey key);
     void ToggleGateView(int gate);
-    void LeaveGateViews();
     bool Save();
     void OnOpen();
     /// False when the operator would rather stay.

@@ -225,12 +225,6 @@ void CPulrecDlg::ToggleGateView(int gate) {
     gate == 0 ? channel.SetGateAView(on) : channel.SetGateBView(on);
 }
 
-/// The operator has chosen another part of the signal than the gate.
-void CPulrecDlg::LeaveGateViews() {
-    if (m_parts->State.IsLive() && Channel().GateView.ShowsGate())
-        ToggleGateView(Channel().GateView.ShowsA() ? 0 : 1);
-}
-
 // --- Files
 
 /// True when it wrote a settings file.
