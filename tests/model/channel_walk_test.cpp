@@ -480,6 +480,7 @@ private:
              m_channel->Curves.DACLock = Choose(2);
              m_channel->Curves.DACLockOriginalGain = m_channel->GetParamFloat(Gain);
              m_channel->Curves.DACLockOffsetGain = 0;
+             m_channel->Settle();
          }},
         {"drags a gate", [this] { DragGate(); }},
         {"A-scan", [this] { m_channel->FollowsInterfaceEcho() ? void() : SeeEcho(); }},

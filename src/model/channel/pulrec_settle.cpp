@@ -80,6 +80,7 @@ void SettleGateA(CPulrec& c) {
 
 void SettleCurves(CPulrec& c) {
     const DacMode mode = c.GetDacMode();
+    c.Curves.DACLock &= c.GetParamInt(DACPoints) > 1; // two points make a curve
     for (const Param offset : {Curve1, Curve2, Curve3})
         Cover(c.At(offset), !HasCurveOffsets(c), 0);
     // Only the recording of points waits for echoes. Other curves have as many as they need.

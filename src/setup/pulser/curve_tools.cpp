@@ -65,11 +65,6 @@ void CurveTools::ToggleDacLock() {
         m_channel.ChangeParamValue(Param::Gain, curves.DACLockOriginalGain);
 }
 
-void CurveTools::CheckDacLock() {
-    if (m_channel.GetParamInt(Param::DACPoints) < 2)
-        m_channel.Curves.DACLock = false;
-}
-
 // --- Offsets
 
 int32_t* CurveTools::SelectedTemplateOffset() const {

@@ -25,8 +25,6 @@ public:
 
     /// Locked, the curve stays while the gain changes; unlocking brings the gain back.
     void ToggleDacLock();
-    /// After a change of the points: a lock needs a recorded curve.
-    void CheckDacLock();
 
     void StepOffset(bool up);
     void ToggleTemplateCurve(int curve);

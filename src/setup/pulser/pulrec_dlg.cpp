@@ -252,7 +252,8 @@ intptr_t CPulrecDlg::OnMessage(const Message& message) {
             });
         return 0;
     case MessageId::ParamValue:
-        OnParamChanged(Param(message.code));
+        if (Param(message.code) == Param::FreezeState)
+            OnFreezeState();
         break;
     case MessageId::DacRequest:
         OnChannelRequest(DacRequest(message.code));
@@ -296,25 +297,14 @@ intptr_t CPulrecDlg::OnMessage(const Message& message) {
     return 0;
 }
 
-/// Only what a change means for the channel itself. It comes in the middle of the channel's work,
-/// many times for one step, and also for a value that stayed.
-void CPulrecDlg::OnParamChanged(Param param) {
+/// A frozen A-scan was taken here; that of a file keeps its place. Beside a motor no receiver is
+/// read.
+void CPulrecDlg::OnFreezeState() {
     CPulrec& channel = Channel();
-    if (!m_parts->State.IsLive())
-        return;
-    switch (param) {
-    case Param::FreezeState:
-        // It was taken here; that of a file keeps its place. Beside a motor no receiver is read.
-        if (std::exchange(m_parts->KnownFreeze, channel.Freeze) != channel.Freeze &&
-            channel.Freeze == FreezeMode::Frozen && !ShowsAScanOfFile(channel))
-            PutGpsPosition(channel, m_parts->Gps ? PresentGpsPosition() : std::nullopt);
-        break;
-    case Param::DACPoints:
-        m_parts->Curves.CheckDacLock();
-        break;
-    default:
-        break;
-    }
+    const bool isNew = std::exchange(m_parts->KnownFreeze, channel.Freeze) != channel.Freeze;
+    if (m_parts->State.IsLive() && isNew && channel.Freeze == FreezeMode::Frozen &&
+        !ShowsAScanOfFile(channel))
+        PutGpsPosition(channel, m_parts->Gps ? PresentGpsPosition() : std::nullopt);
 }
 
 /// The channel may be in the middle of its work.

@@ -12,7 +12,6 @@
 #include <memory>
 
 class CPulrec;
-enum class Param : int16_t;
 enum class PulserButton;
 
 /// The pulser/receiver screen: one channel is set up on its A-scan. Without a file it works on the
@@ -75,7 +74,7 @@ private:
     bool FollowsMenu() const;
     void StartLive();
     void ShowLoadedChannel();
-    void OnParamChanged(Param param);
+    void OnFreezeState();
     void TellValuesSoon();
     void OnChannelRequest(DacRequest request);
     void OnDataPacket(const Message& message);
