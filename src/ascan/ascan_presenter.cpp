@@ -204,11 +204,11 @@ std::vector<float> CAScanPresenter::TemplatePoints(const CSingleTemplateData& en
     const float lift = entry.Style * 0.5F / 100; // half percents
     const DisplayMode display = GetDisplayMode();
     std::vector<float> points;
-    if (entry.SpectrumMode) {
+    if (display == DisplayMode::Spectrum) {
         const std::vector<int16_t> spectrum = entry.Spectrum(*m_channel);
         for (const int16_t amplitude : ShownPart(spectrum, *m_channel))
             points.push_back(amplitude / 199.0F + lift);
-    } else if (display != DisplayMode::Spectrum) {
+    } else {
         CAScan scan(int(entry.Trace1.size()));
         scan.SetData(entry.Trace1, entry.Trace2);
         CAScanEvaluator(*m_channel, m_channel->TemplateData->SampleScale())

@@ -51,13 +51,12 @@ void CSingleTemplateData::WriteRecord(FileWriter& file) const {
     file.Write(ColorIndex - FirstCurveColor);
 }
 
-void CSingleTemplateData::ReadRecord(FileReader& file) {
+bool CSingleTemplateData::ReadRecord(FileReader& file, bool ofSpectrum) {
     const ObjectSizeFrame frame(file);
     int16_t version = 0;
     if (ReadVersionHeader(file, EntryClass, version) != HeaderResult::Ok || version > 4)
-        return;
-    Version = version;
-    if (SpectrumMode && version < 3) {
+        return false;
+    if (ofSpectrum && version < 3) {
         OldSpectrum = file.ReadVector<int16_t>(Length);
     } else {
         Trace1 = file.ReadVector<int16_t>(Length);
@@ -69,20 +68,20 @@ void CSingleTemplateData::ReadRecord(FileReader& file) {
     const int64_t color =
         version == 1 ? int64_t(ColorIndex) + 1 : int64_t(file.Read<int32_t>()) + FirstCurveColor;
     ColorIndex = color >= 0 && color < SchemeColors ? int32_t(color) : FirstCurveColor;
+    return true;
 }
 
 // ---- The template
 
 CTemplateData::CTemplateData(CPulrec& channel)
-    : Channel(&channel), SpectrumMode(channel.GetDisplayMode() == DisplayMode::Spectrum),
-      HardwareType(channel.HardwareTypeOfAScans()) {}
+    : Channel(&channel), HardwareType(channel.HardwareTypeOfAScans()) {}
 
 void CTemplateData::AddEntry(const CAScan& scan, int colorIndex) {
     const bool fits = Entries.empty() || scan.SampleCount() == SampleCount;
     if (Entries.size() >= MaxEntries || !scan.HasSamples() || !fits)
         return;
     SampleCount = scan.SampleCount();
-    CSingleTemplateData& entry = Entries.emplace_back(SpectrumMode);
+    CSingleTemplateData& entry = Entries.emplace_back();
     entry.SetFromAScan(scan);
     entry.ColorIndex = colorIndex;
 }
@@ -140,7 +139,6 @@ ResultCode CTemplateData::LoadFile(const QString& path) {
         ColorScheme = colorScheme;
         NewFile = false;
         SampleCount = curves.SampleCount;
-        SpectrumMode = curves.SpectrumMode;
         HardwareType = fresh.RecordedHardwareType;
         Reserved = curves.Reserved;
         Entries = std::move(curves.Entries);
@@ -171,14 +169,13 @@ ResultCode CTemplateData::ReadEntries(FileReader& file) {
     SampleCount = version > 1 ? file.Read<int32_t>() : file.Read<int16_t>();
     const auto count = file.Read<int16_t>();
     file.Read(Reserved);
-    SpectrumMode = Channel->GetDisplayMode() == DisplayMode::Spectrum;
+    const bool ofSpectra = Channel->GetDisplayMode() == DisplayMode::Spectrum;
     Clear();
     file.CheckCount(count, 16); // a frame each
     for (int i = 0; i < count; ++i) {
-        CSingleTemplateData& entry = Entries.emplace_back(SpectrumMode);
+        CSingleTemplateData& entry = Entries.emplace_back();
         entry.Length = SampleCount;
-        entry.ReadRecord(file);
-        if (entry.Version < 0) // no curve, or one of a newer program
+        if (!entry.ReadRecord(file, ofSpectra))
             Entries.pop_back();
     }
     return ResultCode::Ok;

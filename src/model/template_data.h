@@ -13,13 +13,12 @@ class CPulrec;
 /// One stored reference curve of a template: the two raw traces of an A-scan.
 class CSingleTemplateData {
 public:
-    explicit CSingleTemplateData(bool spectrumMode) : SpectrumMode(spectrumMode) {}
-
     void SetFromAScan(const CAScan& scan);
     /// As the channel shows that of its own A-scan.
     std::vector<int16_t> Spectrum(const CPulrec& channel) const;
     void WriteRecord(FileWriter& file) const;
-    void ReadRecord(FileReader& file);
+    /// False for no curve, or one of a newer program.
+    bool ReadRecord(FileReader& file, bool ofSpectrum);
 
     int32_t ColorIndex = -1; ///< within the A-scan colour scheme; curves use 6 to 11
     bool Visible = true;
@@ -27,8 +26,6 @@ public:
     std::vector<int16_t> Trace1, Trace2;
     std::vector<int16_t> OldSpectrum; ///< of an old template, in place of the traces
     int32_t Length = 0;               ///< values of each
-    bool SpectrumMode = false;
-    int16_t Version = -1; ///< of the record it was read from
 };
 
 /// A set-up template: the settings of a channel with up to three reference curves, which the
@@ -59,8 +56,7 @@ public:
 
     bool NewFile = false; ///< the last SaveFile made a new file
     int32_t SampleCount = 0;
-    CPulrec* Channel; ///< not owned
-    bool SpectrumMode = false;
+    CPulrec* Channel;                ///< not owned
     std::optional<int> HardwareType; ///< that its A-scans come from; nothing for older files
     int32_t Reserved = 0;            ///< carried from reading to writing
     int32_t ColorScheme = 0;         ///< the A-scan colours that the file was made with

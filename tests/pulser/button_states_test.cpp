@@ -16,7 +16,7 @@ std::string WordsFor(const ButtonState& state) {
 
 void OpenTemplateOfTwoCurves(CPulrec& channel) {
     channel.TemplateData = std::make_unique<CTemplateData>(channel);
-    channel.TemplateData->Entries.assign(2, CSingleTemplateData(false));
+    channel.TemplateData->Entries.assign(2, CSingleTemplateData());
     channel.TemplateMode = true;
 }
 
