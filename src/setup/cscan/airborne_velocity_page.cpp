@@ -77,7 +77,7 @@ void CDLG_AirborneVelocity::OnButton(int id) {
     } else if (id == Repeat) {
         m_stage = Stage::Short;
     } else if (id == ShortDistance) {
-        m_shortTime = m_time;
+        m_shortTime = TimeNow();
         m_stage = Stage::Long;
     } else if (id == LongDistance) {
         m_stage = Stage::Done;
@@ -87,7 +87,7 @@ void CDLG_AirborneVelocity::OnButton(int id) {
 
 void CDLG_AirborneVelocity::Calibrate() {
     const auto calibrated =
-        m_calc.Calibrated(m_target, m_calc.Distance(m_shortTime), m_calc.Distance(m_time));
+        m_calc.Calibrated(m_target, m_calc.Distance(m_shortTime), m_calc.Distance(TimeNow()));
     if (!calibrated) {
         ModalMessageBox(this, LangText(Text::CalibrationFailed), MessageIcon::Error);
         return;
@@ -120,10 +120,8 @@ void CDLG_AirborneVelocity::OnDataPacket(const CLinkDataRecord& record) {
         m_stage = Stage::Short;
         Refresh();
     }
-    if (m_signal.Present) {
-        m_time = m_signal.Times()[1];
-        ShowValue(CurrentDistance, m_calc.Distance(m_time) / m_factor);
-    }
+    if (m_signal.Present)
+        ShowValue(CurrentDistance, m_calc.Distance(TimeNow()) / m_factor);
 }
 
 void CDLG_AirborneVelocity::OnBack() {

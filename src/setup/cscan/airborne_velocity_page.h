@@ -41,7 +41,8 @@ private:
     CPositionCalc m_calc = LoadPositionCalc();
     const double m_target = InInches() ? 50.8 : 60; ///< the short distance, in millimetres
     Stage m_stage = Stage::Short;
-    /// Times, not distances: the operator may type a velocity between the two readings.
-    int32_t m_time = 0, m_shortTime = 0;
+    /// A time, no distance: the operator may type a velocity between the two readings.
+    int32_t m_shortTime = 0;
     MicrophoneSignal m_signal{false};
+    int32_t TimeNow() const { return m_signal.Times()[1]; }
 };
