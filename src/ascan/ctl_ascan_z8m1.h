@@ -67,7 +67,7 @@ public:
     /// The operator sets this menu's markers on the spectrum, with the mouse or with the arrow keys
     /// and Enter. The menu isn't owned; null takes it away.
     void AttachFftMenu(CFFTMenu* menu);
-    /// The markers on the spectrum: the menu's, or without one whatever was put here.
+    /// The markers on the spectrum where there is no menu.
     std::array<CFFTMenu::Marker, 3> FftMarkers;
 
     /// Takes the colours again after ColorSchemeChanged.
@@ -110,7 +110,7 @@ private:
     void MovePick(int column);
     bool TakePick();
     CFFTMenu::Marker PickedPoint() const;
-    void DrawFftMarkers(QPainter& painter);
+    void DrawFftMarkers(QPainter& painter) const;
     void DrawPick(QPainter& painter) const;
 
     QPointer<CFFTMenu> m_fftMenu;

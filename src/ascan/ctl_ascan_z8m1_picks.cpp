@@ -110,18 +110,17 @@ bool CCTL_AScanZ8M1::TakePick() {
 
 // --- Drawing
 
-void CCTL_AScanZ8M1::DrawFftMarkers(QPainter& painter) {
-    if (m_fftMenu)
-        FftMarkers = m_fftMenu->Markers();
+void CCTL_AScanZ8M1::DrawFftMarkers(QPainter& painter) const {
+    const auto& markers = m_fftMenu ? m_fftMenu->Markers() : FftMarkers;
     constexpr PictureId Icons[] = {PictureId::SpectrumMarker1, PictureId::SpectrumMarker2,
                                    PictureId::SpectrumMarker3};
     constexpr int IconSize = 19;
     const QSize size = ClientSize();
     const float low = Channel()->GetParamFloat(Param::LowFFT);
     const float band = Channel()->GetParamFloat(Param::HighFFT) - low;
-    for (size_t i = 0; i < FftMarkers.size(); ++i) {
-        const auto [frequency, amplitude] = FftMarkers[i];
-        if (!FftMarkers[i].IsSet() || amplitude < 0 || !(band > 0))
+    for (size_t i = 0; i < markers.size(); ++i) {
+        const auto [frequency, amplitude] = markers[i];
+        if (!markers[i].IsSet() || amplitude < 0 || !(band > 0))
             continue;
         const int x = RoundToInt((frequency - low) * float(size.width() - 1) / band);
         const int y = Rows().Row(DisplayMode::Spectrum, float(amplitude));
