@@ -102,7 +102,6 @@ TEST_F(Template, BringsSetUpAndCurves) {
     ASSERT_EQ(channel.OpenTemplate(Path()), ResultCode::Ok);
     EXPECT_THAT(owner.modes, testing::ElementsAre(1));
     EXPECT_TRUE(channel.TemplateMode);
-    EXPECT_TRUE(channel.TemplateLoaded);
     EXPECT_EQ(channel.GetParamFloat(Param::Gain), 42.5f);
     EXPECT_NE(channel.Freeze, FreezeMode::Frozen);
     const CTemplateData& data = *channel.TemplateData;

@@ -3,6 +3,8 @@
 #include "setup/pulser/dgs_panel.h"
 #include "setup/pulser/readiness.h"
 
+#include <QTemporaryDir>
+
 namespace {
 
 using Arrangement = void (*)(CPulrec& channel, ScreenState& screen);
@@ -161,6 +163,24 @@ TEST(PulserButtons, FollowChannelModePageAndPopup) {
              s.TemplateFile = true;
          },
          {{Save, "off"}, {GainA, "off"}, {Template1, "hidden"}}},
+        {"a template's file of spectra",
+         [](CPulrec& c, ScreenState& s) {
+             c.SetChoice(DisplayMode::Spectrum);
+             s.Source = ChannelSource::File;
+             s.TemplateFile = true;
+         },
+         {{SpectrumMode, "off"}}},
+        {"a recorded spectrum, though a template was open before the scan",
+         [](CPulrec& c, ScreenState& s) {
+             const QTemporaryDir folder;
+             CTemplateData(c).SaveFile(folder.filePath("plate.prmt"));
+             c.OpenTemplate(folder.filePath("plate.prmt"));
+             c.SetTemplateMode(false);
+             c.SetChoice(DisplayMode::Spectrum);
+             c.Recorded = true;
+             s.Source = ChannelSource::Recording;
+         },
+         {{SpectrumMode, "on"}}},
         {"a recording",
          [](CPulrec& c, ScreenState& s) {
              s.Source = ChannelSource::Recording;

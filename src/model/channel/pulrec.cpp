@@ -54,7 +54,6 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     StandardLevel = other.StandardLevel;
     StandardLevelOn = other.StandardLevelOn;
     TemplateMode = other.TemplateMode;
-    TemplateLoaded = other.TemplateLoaded;
     Gps = other.Gps;
     GateView = other.GateView;
     Spectrum = other.Spectrum;

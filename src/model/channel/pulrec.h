@@ -193,7 +193,6 @@ public:
     /// The places of LowFFT and HighFFT among a spectrum's values; nothing when they are no band.
     std::optional<SpectrumBand> GetFFTBandIndices() const;
     SpectrumPeak FindPeakBetween(float f1, float f2, std::span<const int16_t> values) const;
-    bool FFTControlEnabled() const;
     int FftMeasure() const; ///< as FftMeasureOf tells it
     /// The highest frequency that the samples of the A-scan hold, where its spectrum ends;
     /// megahertz.
@@ -406,7 +405,6 @@ public:
     float StandardLevel = 0;
     bool StandardLevelOn = false; ///< was switched on; HasStandardLevel tells what is in force
     bool TemplateMode = false;
-    bool TemplateLoaded = false;
     bool IEGateDisplayed = false; ///< the screen shows the interface-echo gate though it is off
     QString ContextName = QStringLiteral("VEX7-4"); ///< where the settings store keeps it
     QString InstrumentName;

@@ -591,7 +591,6 @@ ResultCode CPulrec::OpenTemplate(const QString& path) {
         TemplateData = std::move(before);
         return result;
     }
-    TemplateLoaded = true;
     Settle();
     return result;
 }

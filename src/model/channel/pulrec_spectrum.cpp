@@ -48,10 +48,6 @@ int CPulrec::FftMeasure() const {
     return FftMeasureOf(first.Frequency >= 0, second.Frequency >= 0, third.Frequency >= 0);
 }
 
-bool CPulrec::FFTControlEnabled() const {
-    return !(Recorded && GetDisplayMode() == DisplayMode::Spectrum && TemplateLoaded);
-}
-
 /// Behind the interface gate the samples are thinned out as for any other display. Then this is the
 /// highest frequency that is left in them.
 static std::optional<float> TopOfThinnedSamples(const CPulrec& channel) {

@@ -172,7 +172,7 @@ ButtonState StateOf(PulserButton button, const CPulrec& channel, const ScreenSta
         return screen.Motorised ? ButtonState() : is.Tool(HasGpsPosition(channel, screen));
 
     case PulserButton::SpectrumMode:
-        return is.SpectrumTool(channel.FFTControlEnabled(), channel.Spectrum.FFTLogNormalize);
+        return is.SpectrumTool(!screen.TemplateFile, channel.Spectrum.FFTLogNormalize);
     case PulserButton::SpectrumAveraging:
         return is.Averaging(is.Spectrum);
     case PulserButton::SpectrumGps:

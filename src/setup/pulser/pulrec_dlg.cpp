@@ -157,12 +157,11 @@ void CPulrecDlg::OnInitDialog() {
     const ChannelSource source = m_record       ? ChannelSource::Recording
                                  : m_ownChannel ? ChannelSource::File
                                                 : ChannelSource::Live;
-    m_parts.reset(
-        new Parts{*this,
-                  channel,
-                  {.Source = source,
-                   .Motorised = Setup().Code == ScreenCode::MotorXYChannel,
-                   .TemplateFile = source == ChannelSource::File && channel.TemplateLoaded}});
+    m_parts.reset(new Parts{*this,
+                            channel,
+                            {.Source = source,
+                             .Motorised = Setup().Code == ScreenCode::MotorXYChannel,
+                             .TemplateFile = IsTemplateFile(Setup().Path)}});
     Parts& parts = *m_parts;
     AddControl(&parts.Measure, 1031);
     AddControl(&parts.Module, 1163);
