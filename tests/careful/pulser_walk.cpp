@@ -282,7 +282,9 @@ bool PulserWalk::RecordCurve() {
         return false;
     if (!follows && (Real(Param::DisplayDelay) > 1 || Real(Param::ProbeDelay) > 0))
         return false;
-    if (!Type(Param::aWidth, 6))
+    // Where he has only looked, the first echo may lie outside.
+    if (!WaitUntil([&] { return !Channel().At(Param::DisplayDelay).IsPeek(); }, Patience) ||
+        !Type(Param::aWidth, 6))
         return false;
     m_channel.Note(Param::aWidth);
     if (!GoToDacMode(DacMode::Recording))
