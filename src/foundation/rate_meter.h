@@ -1,22 +1,22 @@
 #pragma once
 
-#include "foundation/stopwatch.h"
+#include <QElapsedTimer>
 
 /// Counts events and tells, about every two seconds, how many of them came in a second.
 class CRateMeter {
 public:
-    explicit CRateMeter(int windowMs = 2000) : m_windowMs(windowMs) { m_window.Start(); }
+    explicit CRateMeter(int windowMs = 2000) : m_windowMs(windowMs) { m_window.start(); }
 
     /// Counts one event. True when it was the first one after the end of a window: Rate and
     /// ElapsedMs then are of that window.
     bool Tick() {
         ++m_count;
-        ElapsedMs = m_window.ElapsedMs();
+        ElapsedMs = m_window.elapsed();
         if (ElapsedMs <= m_windowMs)
             return false;
         Rate = float(m_count) / (float(ElapsedMs) / 1000);
         m_count = 0;
-        m_window.Start();
+        m_window.start();
         return true;
     }
 
@@ -24,7 +24,7 @@ public:
     int64_t ElapsedMs = 0;
 
 private:
-    Stopwatch m_window;
+    QElapsedTimer m_window;
     uint32_t m_count = 0;
     int m_windowMs;
 };
