@@ -25,14 +25,8 @@ void CLogger::Log(Level level, const QString& text) {
         handler->Write(line);
 }
 
-bool CLogger::HasHandlers() {
-    const std::scoped_lock lock(m_lock);
-    return !m_handlers.empty();
-}
-
 void CLogger::LogFormatted(Level level, const char* format, va_list arguments) {
-    if (HasHandlers())
-        Log(level, QString::vasprintf(format, arguments));
+    Log(level, QString::vasprintf(format, arguments));
 }
 
 void CLogger::Info(const char* format, ...) {

@@ -30,7 +30,6 @@ public:
 
 private:
     void LogFormatted(Level level, const char* format, va_list arguments);
-    bool HasHandlers();
 
     std::mutex m_lock;
     std::vector<std::unique_ptr<LogHandler>> m_handlers;
