@@ -70,7 +70,7 @@ struct CTCPSocket::Exchange {
 class CTCPSocket::Worker : public QObject {
 public:
     Worker(const Options& options, CTCPSocket* connection)
-        : m_options(options), m_connection(connection), m_exchange(connection->m_exchange) {}
+        : m_options(options), m_connection(connection), m_exchange(connection->m_exchange.get()) {}
 
     void Start() {
         m_socket = std::make_unique<QTcpSocket>();
@@ -272,7 +272,7 @@ private:
 
     const Options m_options;
     CTCPSocket* const m_connection;
-    const std::shared_ptr<Exchange> m_exchange;
+    Exchange* const m_exchange;
     std::unique_ptr<QTcpSocket> m_socket;
     QTimer m_stalled{this};
     QTimer m_keepAlive{this};
@@ -284,7 +284,7 @@ private:
 };
 
 CTCPSocket::CTCPSocket(ISocketOwner& owner, const Options& options)
-    : m_owner(owner), m_countedCode(options.CountedCode), m_exchange(std::make_shared<Exchange>()),
+    : m_owner(owner), m_countedCode(options.CountedCode), m_exchange(std::make_unique<Exchange>()),
       m_worker(new Worker(options, this)) {
     m_turn.setInterval(0);
     m_sinceTurn.start();

@@ -106,7 +106,7 @@ private:
     std::atomic<Clock::time_point> m_caughtUpAt{}; ///< with what the last pause held up
     std::atomic<Clock::duration> m_countedGap{};   ///< between the last two
     std::atomic<bool> m_pauseEnded = false;
-    std::shared_ptr<Exchange> m_exchange; ///< what the two threads share
+    std::unique_ptr<Exchange> m_exchange; ///< what the two threads share
     QThread m_thread;
     Worker* m_worker; ///< lives on m_thread and ends with it
     /// Frames are delivered in turns, so that a fast instrument leaves time for windows and keys.
