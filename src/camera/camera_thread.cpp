@@ -17,8 +17,7 @@ void CCameraThread::SetRecording(std::shared_ptr<CameraRecording> recording) {
 
 QByteArray CCameraThread::TakeFrame() {
     const std::scoped_lock lock(m_lock);
-    m_announced = false;
-    return m_frame;
+    return std::exchange(m_frame, {});
 }
 
 void CCameraThread::Run(std::stop_token stop) {
@@ -60,8 +59,7 @@ bool CCameraThread::Capture(IFrameSource& source, std::stop_token stop) {
 
 void CCameraThread::Deliver(const QByteArray& frame) {
     std::unique_lock lock(m_lock);
-    m_frame = frame;
-    const bool announced = std::exchange(m_announced, true);
+    const bool announced = !std::exchange(m_frame, frame).isEmpty();
     const std::shared_ptr<CameraRecording> recording = m_recording;
     const int place = m_place;
     lock.unlock();

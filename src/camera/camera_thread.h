@@ -26,7 +26,7 @@ public:
     /// Where frames go from now on; null for nowhere.
     void SetRecording(std::shared_ptr<CameraRecording> recording);
     void SetPlace(int place) { m_place.store(place, std::memory_order_relaxed); }
-    /// The newest frame; empty before the first. Until it is taken, no other is announced.
+    /// The newest frame, once. Until it is taken, no other is announced.
     QByteArray TakeFrame();
 
 signals:
@@ -47,8 +47,7 @@ private:
     std::mutex m_lock; ///< never held while camera or disk are at work
     std::condition_variable_any m_changed;
     bool m_capturing = false;
-    bool m_announced = false;
-    QByteArray m_frame;
+    QByteArray m_frame; ///< empty once it was taken
     std::shared_ptr<CameraRecording> m_recording;
     std::jthread m_thread;
 };
