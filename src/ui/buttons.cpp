@@ -21,7 +21,7 @@ CHoldButton::CHoldButton(QWidget* parent) : QAbstractButton(parent) {
 
 void CHoldButton::SetAutoRepeat(int milliseconds) {
     m_interval = std::max(milliseconds, 0);
-    if (!m_repeating)
+    if (!m_timer.isActive())
         return;
     if (m_interval > 0)
         m_timer.start(m_interval, Qt::PreciseTimer, this);
@@ -30,17 +30,17 @@ void CHoldButton::SetAutoRepeat(int milliseconds) {
 }
 
 void CHoldButton::StartRepeat() {
-    if (m_interval == 0 || m_repeating)
+    if (m_interval == 0 || m_timer.isActive())
         return;
-    m_repeating = true;
     m_timer.start(m_interval, Qt::PreciseTimer, this);
     emit Command();
 }
 
 void CHoldButton::EndRepeat() {
+    if (!m_timer.isActive())
+        return;
     m_timer.stop();
-    if (std::exchange(m_repeating, false))
-        emit RepeatEnd();
+    emit RepeatEnd();
 }
 
 void CHoldButton::timerEvent(QTimerEvent* event) {

@@ -37,10 +37,9 @@ private:
     void EndRepeat();
 
     int m_interval = 0;
-    bool m_repeating = false;
     bool m_keyboardFocus = false;
     bool m_alwaysShowsFocus = false;
-    QBasicTimer m_timer;
+    QBasicTimer m_timer; ///< runs while the button repeats
 };
 
 /// Whether the widget is a button that Enter presses.
