@@ -12,7 +12,7 @@ void CCTL_Ruler::SetScale(const RulerScale& scale) {
     if (!(scale.Length > 0.001f) || !(scale.MajorStep > 0.001f) || scale.Subdivisions <= 0)
         return;
     m_scale = scale;
-    Recalculate();
+    CreateLabelFont();
     Redraw();
 }
 
@@ -24,19 +24,16 @@ void CCTL_Ruler::SetSampleText(const QString& text) {
     Redraw();
 }
 
-void CCTL_Ruler::Recalculate() {
-    const int extent = Extent();
-    m_unitsPerPixel = extent > 0 ? m_scale.Length / float(extent) : 0;
-    m_majorStepPx = IsValid() ? m_scale.MajorStep / m_unitsPerPixel : 0;
-    CreateLabelFont();
+float CCTL_Ruler::MajorStepPx() const {
+    return IsValid() ? m_scale.MajorStep / UnitsPerPixel() : 0;
 }
 
 /// The largest font in which the sample text fits beside the ticks and between two labels.
 void CCTL_Ruler::CreateLabelFont() {
     constexpr int largest = 24, smallest = 7; // nobody reads smaller ones
     const double across = 0.5 * Thickness() - 1;
-    const QSize room = IsVertical() ? QSize(int(across), int(0.8 * m_majorStepPx))
-                                    : QSize(int(0.7 * m_majorStepPx), int(across));
+    const QSize room = IsVertical() ? QSize(int(across), int(0.8 * MajorStepPx()))
+                                    : QSize(int(0.7 * MajorStepPx()), int(across));
     for (int size = largest; size >= smallest; --size) {
         m_labelFont = UiPixelFont(size, QFont::Normal);
         const QFontMetrics metrics(m_labelFont);
@@ -63,7 +60,7 @@ QPixmap CCTL_Ruler::DrawRangeToBitmap(int a, int b) {
         return bitmap;
     bitmap.fill(ThemeColor(ThemeBackground));
     QPainter painter(&bitmap);
-    DrawTicks(painter, float(std::min(a, b)) * m_unitsPerPixel, pixels);
+    DrawTicks(painter, float(std::min(a, b)) * UnitsPerPixel(), pixels);
     return bitmap;
 }
 
@@ -80,14 +77,14 @@ void CCTL_Ruler::DrawTicks(QPainter& painter, float start, int pixels) const {
     painter.setFont(m_labelFont);
     const float minorStep = m_scale.MajorStep / float(m_scale.Subdivisions);
     // No other label may run into the one at the end.
-    const float end = start + float(pixels) * m_unitsPerPixel;
+    const float unitsPerPixel = UnitsPerPixel(), end = start + float(pixels) * unitsPerPixel;
     const QSize endLabel = m_scale.EndLabel ? LabelSize(painter, FormatLabel(end)) : QSize(0, 0);
     const int endPlace = pixels - (IsVertical() ? endLabel.height() : endLabel.width());
     double major = std::ceil(start / m_scale.MajorStep);
     double minor = std::ceil(start / minorStep);
     for (int i = 0; i < pixels; ++i) {
         const int place = m_scale.Reversed ? pixels - 1 - i : i;
-        const float value = start + float(i) * m_unitsPerPixel;
+        const float value = start + float(i) * unitsPerPixel;
         if (value >= float(major) * m_scale.MajorStep) {
             const double label = (major == 0 ? 0 : major) * m_scale.MajorStep; // never -0
             const QSize size = LabelSize(painter, FormatLabel(label));
@@ -127,7 +124,7 @@ void CCTL_Ruler::DrawLabel(QPainter& painter, int place, int pixels, double valu
     const int centred = place - along / 2;
     const int first = std::max(std::min(centred, pixels - along - 1), 0);
     const int aside = IsVertical() ? 0 : std::abs(first - centred);
-    if (!always && float(along + 2 * aside) > m_majorStepPx)
+    if (!always && float(along + 2 * aside) > MajorStepPx())
         return;
     const int across = m_scale.Ticks == RulerScale::TicksFirst ? Thickness() / 2 + 1 : 0;
     const QPoint corner = IsVertical() ? QPoint(across, first) : QPoint(first, across);

@@ -33,7 +33,7 @@ public:
     /// The widest label to expect; the labels' size follows from it.
     void SetSampleText(const QString& text);
 
-    float UnitsPerPixel() const { return m_unitsPerPixel; }
+    float UnitsPerPixel() const { return Extent() > 0 ? m_scale.Length / float(Extent()) : 0; }
 
     /// The ruler from pixel `a` to pixel `b`, counted from the value 0, for pictures in reports.
     QPixmap DrawRangeToBitmap(int a, int b);
@@ -45,23 +45,21 @@ protected:
     virtual void DrawBelowTicks(QPainter&) const {}
     void DrawContents(QPainter& painter) override;
     QMargins Border() const override { return {}; }
-    void CreateResources() override { Recalculate(); }
+    void CreateResources() override { CreateLabelFont(); }
 
-    bool IsValid() const { return m_unitsPerPixel > 0; }
+    bool IsValid() const { return UnitsPerPixel() > 0; }
     bool IsVertical() const { return m_scale.Direction == Qt::Vertical; }
     int Extent() const { return IsVertical() ? height() : width(); }
     int Thickness() const { return IsVertical() ? width() : height(); }
 
 private:
-    void Recalculate();
+    float MajorStepPx() const;
     void CreateLabelFont();
     void DrawTicks(QPainter& painter, float start, int pixels) const;
     void DrawTick(QPainter& painter, int place, double share) const;
     void DrawLabel(QPainter& painter, int place, int pixels, double value, bool always) const;
 
     RulerScale m_scale;
-    float m_unitsPerPixel = 0;
-    float m_majorStepPx = 0;
     QString m_sampleText = QStringLiteral("55.55");
     QFont m_labelFont;
 };
