@@ -137,12 +137,8 @@ bool CParamControl::TakesTyping() const {
     return m_param && m_param->IsNumeric() && m_param->IsEnabled() && HasButtons();
 }
 
-void CParamControl::RequestEdit(const QByteArray& typed) {
-    m_typed = typed;
-    if (!typed.isEmpty())
-        OnEditValue();
-    else if (!std::exchange(m_editRequested, true))
-        Post(this, {MessageId::NumericPadRequested});
+void CParamControl::RequestEdit() {
+    Post(this, {MessageId::NumericPadRequested});
 }
 
 bool CParamControl::TypeIntoSelected(const QWidget& window, const QKeyEvent& key) {
@@ -153,15 +149,13 @@ bool CParamControl::TypeIntoSelected(const QWidget& window, const QKeyEvent& key
         if (control->window() != &window || !control->isVisible() || !control->isEnabled() ||
             !control->IsSelected() || !control->TakesTyping())
             continue;
-        control->RequestEdit({1, character});
+        control->OnEditValue({1, character});
         return true;
     }
     return false;
 }
 
-void CParamControl::OnEditValue() {
-    m_editRequested = false;
-    const QByteArray typed = std::exchange(m_typed, {});
+void CParamControl::OnEditValue(const QByteArray& typed) {
     if (!TakesTyping() || CDLG_NumPad::IsOpenOver(*this))
         return;
     auto* pad = new CDLG_NumPad(this);

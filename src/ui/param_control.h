@@ -54,11 +54,11 @@ public:
     void EndRepeat() { m_lastStepUp.invalidate(); }
     /// The operator has given it this value.
     void ChangeValue(float value);
-    /// Lets the operator type a value, where the parameter takes one.
-    void OnEditValue();
-    /// OnEditValue from the event loop: for the handler of a key or a click. The characters are
-    /// typed already.
-    void RequestEdit(const QByteArray& typed = {});
+    /// Lets the operator type a value, where the parameter takes one. It begins with these
+    /// characters.
+    void OnEditValue(const QByteArray& typed = {});
+    /// OnEditValue from the event loop: for the handler of a key or a click.
+    void RequestEdit();
     /// Begins a value for the selected control of this window, if the key types one.
     static bool TypeIntoSelected(const QWidget& window, const QKeyEvent& key);
 
@@ -104,7 +104,5 @@ private:
     int m_clickId = -1;
     int m_labelHeight = 0;
     QString m_label;
-    bool m_editRequested = false;
-    QByteArray m_typed; ///< before the keypad has opened
     QElapsedTimer m_lastStepUp;
 };
