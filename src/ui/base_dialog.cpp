@@ -119,7 +119,6 @@ void CBaseDialog::Initialise() {
 }
 
 int CBaseDialog::DoModal() {
-    m_modal = true;
     m_ended = false;
     setWindowModality(Qt::WindowModal);
     Initialise();

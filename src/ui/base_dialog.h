@@ -82,8 +82,6 @@ public:
     /// Shows it and returns at once; finished() tells its end. Its owner deletes it.
     void Create() { show(); }
     void EndDialog(int result) { done(result); }
-    /// True once it was run by DoModal.
-    bool IsModal() const { return m_modal; }
 
     QWidget* Client() const { return m_client; }
     QRect ClientRect() const;
@@ -188,7 +186,6 @@ private:
     QSize m_display; ///< that it was told to grow for
     Growth m_growth = Growth::WithOwner;
     double m_zoom = 1; ///< 1 where the subclass sees to it
-    bool m_modal = false;
     bool m_initialised = false;
     bool m_ended = false;
     bool m_resizable = true;

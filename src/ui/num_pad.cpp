@@ -118,7 +118,7 @@ void CDLG_NumPad::OnInitDialog() {
     Display().selectAll(); // the first key begins a new number
     ShowRange();
     TakeKeys();
-    if (!IsModal())
+    if (!isModal())
         qApp->installEventFilter(this);
     m_open.start();
 }
@@ -366,7 +366,7 @@ bool CDLG_NumPad::TakeKeyBehind(const QKeyEvent& event) {
 intptr_t CDLG_NumPad::OnMessage(const Message& message) {
     const bool functionKey =
         message.id == MessageId::InstrumentKey && message.code <= int(InstrumentKey::F12);
-    if (IsModal() || !parentWidget() || (!functionKey && message.id != MessageId::F10Key))
+    if (isModal() || !parentWidget() || (!functionKey && message.id != MessageId::F10Key))
         return CBaseDialog::OnMessage(message);
     const QPointer<QWidget> window = parentWidget()->window();
     return TakeValue() && window ? Send(KeyTargetOf(window), message) : 0;

@@ -48,7 +48,7 @@ void CTOFDPPDlg::OnInitDialog() {
 }
 
 void CTOFDPPDlg::Leave() {
-    if (IsModal())
+    if (isModal())
         EndDialog(IDOK);
     else
         CDLGT_BaseScanPP::Leave();
