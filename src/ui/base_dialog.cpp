@@ -98,12 +98,6 @@ CBaseDialog::CBaseDialog(const DialogLayout& layout, QWidget* parent)
         ResizeClient(DialogUnits(layout.Size));
 }
 
-CBaseDialog::~CBaseDialog() {
-    // The controls end after the list from which they would take themselves.
-    for (const QWidget* control : findChildren<QWidget*>())
-        disconnect(control, &QObject::destroyed, this, nullptr);
-}
-
 void CBaseDialog::Initialise() {
     if (m_initialised)
         return;
@@ -207,7 +201,7 @@ void CBaseDialog::keyPressEvent(QKeyEvent* event) {
 
 QWidget* CBaseDialog::FindControl(int id) const {
     const auto found = m_controls.find(id);
-    return found == m_controls.end() ? nullptr : found->second;
+    return found == m_controls.end() ? nullptr : found->second.data();
 }
 
 void CBaseDialog::AddControl(QWidget* control, int id) {
@@ -217,11 +211,6 @@ void CBaseDialog::AddControl(QWidget* control, int id) {
     if (id < 0)
         return;
     m_controls[id] = control;
-    connect(control, &QObject::destroyed, this, [this, id, control] {
-        if (const auto found = m_controls.find(id);
-            found != m_controls.end() && found->second == control)
-            m_controls.erase(found);
-    });
     if (auto* button = qobject_cast<CHoldButton*>(control))
         connect(button, &CHoldButton::Command, this, [this, id] { OnCommand(id); });
     else if (auto* standard = qobject_cast<QAbstractButton*>(control))

@@ -74,7 +74,6 @@ class CBaseDialog : public QDialog, public MessageTarget {
     Q_OBJECT
 public:
     explicit CBaseDialog(const DialogLayout& layout, QWidget* parent = nullptr);
-    ~CBaseDialog() override;
 
     /// Shows the dialog, blocks its parent's window (not the other windows of the program), and
     /// returns what EndDialog was given. See RunModal.
@@ -178,7 +177,7 @@ private:
 
     DialogFrame* m_frame = nullptr; ///< an own frame
     QWidget* m_client = nullptr;
-    std::unordered_map<int, QWidget*> m_controls;
+    std::unordered_map<int, QPointer<QWidget>> m_controls;
     std::optional<KeyOptions> m_wantedKeys;
     std::unique_ptr<KeyTargetScope> m_keys;
     QSize m_toldSize; ///< of the last OnSize
