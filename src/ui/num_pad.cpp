@@ -113,7 +113,7 @@ void CDLG_NumPad::OnInitDialog() {
     SetText(DiscardId, LangText(Text::Cancel));
     Place();
     EnableControl(1259, m_decimals > 0);
-    ShowValue();
+    ShowValue(Value);
     Display().setFocus();
     Display().selectAll(); // the first key begins a new number
     ShowRange();
@@ -124,9 +124,6 @@ void CDLG_NumPad::OnInitDialog() {
 }
 
 void CDLG_NumPad::Place() {
-    if (m_placement.width() >= SmallestWindow.width() &&
-        m_placement.height() >= SmallestWindow.height())
-        return MoveWindow(m_placement);
     ResizeClient(SmallestWindow + QSize(0, m_limits ? NotePlace.height() : 0));
     const QWidget* owner = parentWidget() ? parentWidget()->window() : nullptr;
     if (!owner || (width() < owner->width() && height() < owner->height()))
@@ -178,8 +175,8 @@ void CDLG_NumPad::ShowRange() {
                  false);
 }
 
-void CDLG_NumPad::ShowValue() {
-    const double shown = RoundToDecimals(Value, m_decimals);
+void CDLG_NumPad::ShowValue(double value) {
+    const double shown = RoundToDecimals(value, m_decimals);
     QString text = QString::number(std::abs(shown), 'f', m_decimals);
     if (std::signbit(shown)) // also of zero, which waits for its digits
         text.prepend(u'-');
@@ -212,9 +209,8 @@ void CDLG_NumPad::Type(char key) {
     int end = selected ? display.selectionEnd() : start;
     if (m_rounded && !selected && end == text.size() && key != '\b' && key != '-')
         return;
-    m_beforePoint =
-        key == '.' && selected && all && !m_wasTyped ? std::optional(Value) : std::nullopt;
-    m_wasTyped = true;
+    const bool onlyPoint = key == '.' && selected && all && !m_wasTyped; // which is no number yet
+    m_wasTyped = !onlyPoint;
     if (m_refused)
         ShowRange();
     // The last decimal is overwritten, the others move on.
@@ -246,8 +242,7 @@ void CDLG_NumPad::Type(char key) {
     }
     const qsizetype point = text.indexOf(u'.');
     const bool rounds = point >= 0 && end == text.size() && end - point - 1 > m_decimals;
-    Value = ParseStart(text);
-    ShowValue();
+    ShowValue(ParseStart(text));
     if (key == '.' && m_decimals == 0) // the point is seen, and what follows it rounds
         display.setText(display.text() + u'.');
     if (key == '-' && selected) // the next digit still replaces the number, but not its sign
@@ -266,10 +261,6 @@ void CDLG_NumPad::OnCommand(int id) {
     for (const Key& key : Keys)
         if (key.Id == id)
             return Type(key.Character);
-    if (m_beforePoint) {
-        Value = *m_beforePoint;
-        m_wasTyped = false;
-    }
     if (m_wasTyped)
         Value = ParseStart(Display().text()) + 0.0; // no negative zero
     if (id == ApplyId || id == IDOK)

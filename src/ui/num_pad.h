@@ -26,8 +26,6 @@ public:
     void SetTitle(const QString& text) { setWindowTitle(text); }
     /// `unit` with the space before it. In whole decimals: set those first.
     void SetLimits(double least, double most, const QString& unit = {});
-    /// Where the keypad appears on the screen, at least 155 x 285; without it over its parent.
-    void SetPlacement(const QRect& window) { m_placement = window; }
 
     /// The character that this key types: a digit, '.' or '-'; 0 for any other key.
     static char CharacterOf(const QKeyEvent& event);
@@ -59,7 +57,7 @@ private:
         QString Unit;
     };
     void Place();
-    void ShowValue();
+    void ShowValue(double value);
     /// A digit, '.', '-' or '\b'.
     void Type(char key);
     bool TypeKey(const QKeyEvent& event);
@@ -77,12 +75,9 @@ private:
     std::optional<Limits> m_limits;
     QString m_note;
     bool m_refused = false;
-    /// What it began with, while just a point was typed: that is no number yet.
-    std::optional<double> m_beforePoint;
     bool m_wasTyped = false;
     /// A digit behind the last decimal has rounded the number; those behind it say nothing more.
     bool m_rounded = false;
     bool m_clickRefused = false; ///< until its button comes up
     QElapsedTimer m_open;
-    QRect m_placement;
 };
