@@ -3,6 +3,7 @@
 #include "app/screens.h"
 #include "foundation/language.h"
 #include "foundation/logger.h"
+#include "ui/modal.h"
 #include "ui/modeless_notice.h"
 
 static QWidget* WindowInFront() {
@@ -12,7 +13,7 @@ static QWidget* WindowInFront() {
 
 static void PressForClient(int key) {
     const QWidget* window = WindowInFront();
-    if (!window || !window->isEnabled() || IsBehindDialog(*window))
+    if (!window || !window->isEnabled() || IsBlocked(window))
         return;
     // A dialog that takes no keys keeps them from the screen below it all the same.
     const TargetRef target = KeyTargetOf(window);

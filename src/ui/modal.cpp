@@ -195,11 +195,8 @@ bool HasModalDialog(const QWidget* window) {
 }
 
 bool IsBlocked(const QWidget* window) {
-    return std::ranges::any_of(QApplication::topLevelWidgets(), [=](const QWidget* dialog) {
-        const QWidget* owner = dialog->parentWidget();
-        while (owner && owner != window)
-            owner = owner->parentWidget();
-        return owner && dialog->isModal() && dialog->isVisible();
+    return std::ranges::any_of(window->findChildren<QDialog*>(), [](const QDialog* dialog) {
+        return dialog->isModal() && dialog->isVisible();
     });
 }
 

@@ -16,8 +16,8 @@ int RunModal(QDialog& dialog);
 
 /// Whether code of this window, or of a dialog over it, waits in RunModal.
 bool HasModalDialog(const QWidget* window);
-/// Whether anything modal keeps clicks from this window, also a display of progress that isn't seen
-/// yet.
+/// Whether anything modal keeps clicks and keys from this window, also a display of progress that
+/// isn't seen yet.
 bool IsBlocked(const QWidget* window);
 
 /// Calls `then` as soon as the window may be deleted: at once without a dialog, otherwise from the

@@ -2,6 +2,7 @@
 
 #include "foundation/language.h"
 #include "foundation/logger.h"
+#include "ui/modal.h"
 #include "ui/progress.h"
 #include "ui/unattended.h"
 #include "ui/under_way.h"
@@ -9,8 +10,6 @@
 #include <QApplication>
 #include <QPointer>
 #include <QTimer>
-
-#include <algorithm>
 
 /// A display of progress may go at any moment, and would take a message with it.
 QWidget* FrontDialogOf(QWidget* window) {
@@ -26,12 +25,6 @@ void BringToFront(QWidget* window) {
     QWidget* front = FrontDialogOf(window);
     front->raise();
     front->activateWindow();
-}
-
-bool IsBehindDialog(const QWidget& window) {
-    return std::ranges::any_of(window.findChildren<QDialog*>(), [](const QDialog* dialog) {
-        return dialog->isModal() && dialog->isVisible();
-    });
 }
 
 namespace {
@@ -64,7 +57,7 @@ protected:
             if (auto* scan = dynamic_cast<IUnderWay*>(window.data()); scan && key == F8)
                 scan->StopScan();
             else if (auto* screen = dynamic_cast<CBaseDialog*>(window.data());
-                     screen && key == F12 && !IsBehindDialog(*screen))
+                     screen && key == F12 && !IsBlocked(screen))
                 screen->OnMessage({MessageId::InstrumentKey, int(key)});
         });
     }

@@ -7,9 +7,6 @@ QWidget* FrontDialogOf(QWidget* window);
 /// The window with its dialogs, also when it was minimized.
 void BringToFront(QWidget* window);
 
-/// Whether a dialog or a display of progress keeps the operator's keys away from this window.
-bool IsBehindDialog(const QWidget& window);
-
 /// For what comes unasked: shows the notice in front of the window and its dialogs, and returns at
 /// once. The box blocks nothing, but has the window's keys. It deletes itself when it is answered.
 CNoticeBox* ShowModelessNotice(QWidget* window, Notice notice);

@@ -58,7 +58,7 @@ void ScreenGps::PutPlace(CPulrec& channel) const {
 
 static bool TakesInput(const QWidget& screen) {
     return screen.isVisible() && screen.isEnabled() && !HasModalDialog(&screen) &&
-           !IsBehindDialog(screen);
+           !IsBlocked(&screen);
 }
 
 void PressF8OnTrigger(QWidget& screen) {
