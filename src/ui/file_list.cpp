@@ -99,7 +99,7 @@ void CFileListCtrl::SetRowHeight() {
 }
 
 void CFileListCtrl::ListFolder(const QString& folder) {
-    const bool again = std::exchange(m_folder, folder) == folder;
+    const bool again = m_files.Folder() == folder;
     const int row = again ? currentIndex().row() : 0;
     const QString name = again ? GetFileNameFromPath(GetSelectedPath()) : QString();
     const int place = again ? verticalScrollBar()->value() : 0;

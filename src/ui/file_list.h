@@ -28,6 +28,7 @@ public:
     FileListKind Kind;
 
     void SetFolder(const QString& folder);
+    const QString& Folder() const { return m_folder; }
     QString Path(int row) const;
     int FindName(const QString& name) const;
     QString Name(int row) const { return m_names.value(row); }
@@ -72,5 +73,4 @@ private:
     void SetColumnWidths();
 
     FileListModel m_files;
-    QString m_folder;
 };
