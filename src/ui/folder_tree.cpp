@@ -14,10 +14,14 @@
 namespace {
 
 constexpr int PathRole = Qt::UserRole;
-constexpr int FilledRole = Qt::UserRole + 1;
 
 QString PathOf(const QTreeWidgetItem* item) {
     return item ? item->data(0, PathRole).toString() : QString();
+}
+
+/// Its children are known; else it is shown as if it had some.
+bool IsFilled(const QTreeWidgetItem* item) {
+    return item->childIndicatorPolicy() == QTreeWidgetItem::DontShowIndicatorWhenChildless;
 }
 
 bool IsWithin(const QString& path, const QString& folder) {
@@ -129,7 +133,6 @@ void CFSTree::FillChildren(QTreeWidgetItem* item) {
         if (PathOf(item->child(i)) != path)
             item->insertChild(i, MakeItem(path, folders[i].fileName(), icon));
     }
-    item->setData(0, FilledRole, true);
     item->setChildIndicatorPolicy(QTreeWidgetItem::DontShowIndicatorWhenChildless);
 }
 
@@ -141,7 +144,6 @@ void CFSTree::OnCollapsed(QTreeWidgetItem* item) {
     if (item->childCount() == 0)
         return;
     qDeleteAll(item->takeChildren());
-    item->setData(0, FilledRole, false);
     item->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
 }
 
@@ -155,7 +157,7 @@ void CFSTree::OnCurrentChanged(QTreeWidgetItem* item) {
         m_refresh.start(); // it may be gone; then its parent is shown
     for (const QTreeWidgetItem* above = item->parent(); above; above = above->parent())
         m_watcher.addPath(PathOf(above)); // only they tell that a folder has another name
-    if (!item->data(0, FilledRole).toBool())
+    if (!IsFilled(item))
         FillChildren(item);
     emit FolderSelected(PathOf(item));
 }
@@ -183,7 +185,7 @@ QTreeWidgetItem* CFSTree::FindPath(const QString& path) {
             item = place;
     }
     while (item && PathOf(item) != path) {
-        if (!item->data(0, FilledRole).toBool())
+        if (!IsFilled(item))
             FillChildren(item);
         QTreeWidgetItem* next = nullptr;
         for (int i = 0; i < item->childCount() && !next; ++i)
