@@ -23,23 +23,14 @@ int DistanceFrom(const QRect& area, QPoint position) {
                      area.top() - position.y(), position.y() - area.bottom(), 0});
 }
 
-/// Those with a pick.
-static std::vector<Picker*>& ActivePickers() {
-    static std::vector<Picker*> pickers;
-    return pickers;
-}
-
-Picker::Picker(QWidget& control, PickSurface& surface) : m_control(control), m_surface(surface) {
+Picker::Picker(QWidget& control, PickSurface& surface)
+    : QObject(&control), m_control(control), m_surface(surface) {
     control.setMouseTracking(true);
     connect(&m_edgeTimer, &QTimer::timeout, this, [this] {
         MoveTo(m_surface.ScrollTowards(m_position));
         if (!m_surface.HasMoreAt(m_position))
             m_edgeTimer.stop();
     });
-}
-
-Picker::~Picker() {
-    std::erase(ActivePickers(), this);
 }
 
 // --- Beginning and end
@@ -54,14 +45,12 @@ void Picker::Begin(std::unique_ptr<PointerPick> pick, QPoint firstPlace) {
         m_usualPointer = m_control.cursor();
     qApp->installEventFilter(this);
     m_pick = std::move(pick);
-    ActivePickers().push_back(this);
     m_pick->Begin();
     m_control.setCursor(m_pick->Pointer());
     MoveTo(firstPlace);
 }
 
 std::unique_ptr<PointerPick> Picker::Release() {
-    std::erase(ActivePickers(), this);
     qApp->removeEventFilter(this);
     m_edgeTimer.stop();
     m_keys.reset();
@@ -88,13 +77,13 @@ void Picker::Leave() {
 }
 
 bool Picker::RunsIn(const QWidget& window) {
-    return std::ranges::any_of(ActivePickers(), [&](const Picker* picker) {
-        return picker->m_control.window() == &window;
+    return std::ranges::any_of(window.findChildren<Picker*>(), [&](const Picker* picker) {
+        return picker->m_pick && picker->m_control.window() == &window;
     });
 }
 
 void Picker::LeaveAllOf(const QWidget& window) {
-    for (Picker* picker : std::vector(ActivePickers()))
+    for (Picker* picker : window.findChildren<Picker*>())
         if (picker->m_control.window() == &window)
             picker->Leave();
 }

@@ -89,7 +89,6 @@ class Picker : public QObject, public MessageTarget {
     Q_OBJECT
 public:
     Picker(QWidget& control, PickSurface& surface);
-    ~Picker() override;
 
     /// Takes the place of the pick that is running.
     void Begin(std::unique_ptr<PointerPick> pick, QPoint firstPlace);
