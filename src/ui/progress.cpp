@@ -44,12 +44,12 @@ CProgressDlg::CProgressDlg(QWidget* window, const QString& text)
 }
 
 void CProgressDlg::OnInitDialog() {
-    ResizeClient({300, m_cancellable ? 160 : 120});
+    ResizeClient({300, m_onCancel ? 160 : 120});
     CentreWindow();
 }
 
 void CProgressDlg::OnSize(const QSize& size) {
-    const int bottom = size.height() - (m_cancellable ? 45 : 5);
+    const int bottom = size.height() - (m_onCancel ? 45 : 5);
     const int half = (bottom - 10) / 2;
     PlaceControl(BarId, QRect(QPoint(8, bottom - half), QPoint(size.width() - 9, bottom - 4)));
     PlaceControl(IDCANCEL, {(size.width() - 120) / 2, size.height() - 40, 120, 32});
@@ -60,10 +60,10 @@ void CProgressDlg::OnPaint(QPainter& painter) {
     painter.drawRect(QRect(QPoint(), ClientRect().size()).adjusted(0, 0, -1, -1));
     painter.setPen(ThemeColor(ThemeText));
     painter.setFont(UiFont(16));
-    DrawFittingText(painter,
-                    {8, 4, ClientRect().width() - 16,
-                     (ClientRect().height() - (m_cancellable ? 45 : 5)) / 2 - 8},
-                    m_text);
+    DrawFittingText(
+        painter,
+        {8, 4, ClientRect().width() - 16, (ClientRect().height() - (m_onCancel ? 45 : 5)) / 2 - 8},
+        m_text);
 }
 
 void CProgressDlg::SetPart(double part) {
@@ -72,17 +72,17 @@ void CProgressDlg::SetPart(double part) {
 
 void CProgressDlg::AllowCancel(std::function<void()> onCancel) {
     m_onCancel = std::move(onCancel);
-    m_cancellable = true;
     auto& cancel = Control<CSmallButton>(IDCANCEL);
     cancel.SetFontSize(12);
     cancel.show();
 }
 
 void CProgressDlg::OnCommand(int id) {
-    if (id != IDCANCEL || !m_onCancel)
+    if (id != IDCANCEL || !m_onCancel || !FindControl(IDCANCEL)->isEnabled())
         return; // nothing but the end of the work closes the display
     EnableControl(IDCANCEL, false);
-    std::exchange(m_onCancel, {})();
+    const auto cancel = m_onCancel; // which may end the display
+    cancel();
 }
 
 void CProgressDlg::ShowAfter(int milliseconds) {

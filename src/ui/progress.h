@@ -39,7 +39,6 @@ protected:
 private:
     const QString m_text;
     std::function<void()> m_onCancel;
-    bool m_cancellable = false;
 };
 
 /// Opens a display for what the GUI thread waits for, such as data from the instrument. It closes
