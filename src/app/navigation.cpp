@@ -92,11 +92,8 @@ void CNavigation::Navigate(QWidget* screen, ScreenCode code, int result) {
     m_code = code;
     m_result = result;
     m_sender = screen;
-    m_senderSetup = {};
-    if (const auto* sender = dynamic_cast<IScreen*>(screen)) {
-        m_senderSetup = sender->Setup();
-        m_senderSetup.Path = sender->FilePath();
-    }
+    const auto* sender = dynamic_cast<IScreen*>(screen);
+    m_senderFile = sender ? sender->FilePath() : QString();
     m_timer.start();
 }
 
@@ -140,12 +137,11 @@ bool CNavigation::Do(const NavigationAction& action) {
             break;
         }
         const ScreenOpening& opening = action.Opening;
-        Open(action.Screen,
-             {.Code = opening.Code,
-              .Path = opening.File == FileOf::Sender ? m_senderSetup.Path : QString(),
-              .Mask = opening.Mask,
-              .Kind = opening.Kind,
-              .Mode = opening.Mode});
+        Open(action.Screen, {.Code = opening.Code,
+                             .Path = opening.File == FileOf::Sender ? m_senderFile : QString(),
+                             .Mask = opening.Mask,
+                             .Kind = opening.Kind,
+                             .Mode = opening.Mode});
         break;
     }
     case NavigationAction::Return:
@@ -299,7 +295,7 @@ void CNavigation::Return(ScreenId id) {
 }
 
 void CNavigation::OpenSelectedFile(bool ownWindow) {
-    const QString path = m_senderSetup.Path;
+    const QString path = m_senderFile;
     const FileType* type = FindFileType(path);
     if (!type)
         return;

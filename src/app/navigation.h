@@ -65,7 +65,7 @@ private:
     ScreenCode m_code = ScreenCode::OwnWindow;
     int m_result = -1; ///< below 0: no request waits
     QPointer<QWidget> m_sender;
-    ScreenSetup m_senderSetup; ///< with its file, also when it is closed already
+    QString m_senderFile; ///< also when it is closed already
     /// What the step ends with: a message or a dialog that the operator may take his time for.
     /// Meanwhile the next request can come.
     std::function<void()> m_afterwards;
