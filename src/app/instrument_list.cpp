@@ -34,13 +34,19 @@ CInstrumentList::CInstrumentList(QWidget* parent) : QComboBox(parent) {
 
 void CInstrumentList::OnInstrumentSelected() {
     m_preferredName = StoredName(*Selected());
-    m_preferredListed = m_chosen = true;
+    m_chosen = true;
 }
 
 bool CInstrumentList::SharesItsName(const InstrumentEntry& entry) const {
     return !entry.IsThisComputer && std::ranges::count_if(m_entries, [&](const auto& other) {
                                         return !other.IsThisComputer && other.Name == entry.Name;
                                     }) > 1;
+}
+
+bool CInstrumentList::IsPreferredListed() const {
+    return std::ranges::any_of(m_entries, [this](const InstrumentEntry& entry) {
+        return StoredName(entry).compare(m_preferredName, Qt::CaseInsensitive) == 0;
+    });
 }
 
 void CInstrumentList::ShowNames() {
@@ -66,6 +72,7 @@ void CInstrumentList::AddInstrument(const QString& name, const QHostAddress& sen
         }))
         return;
 
+    const bool preferredBefore = IsPreferredListed();
     const int index = here ? 0 : count();
     const InstrumentEntry entry{name, here ? QHostAddress::LocalHost : sender, sender, here};
     m_entries.insert(m_entries.begin() + index, entry);
@@ -79,19 +86,16 @@ void CInstrumentList::AddInstrument(const QString& name, const QHostAddress& sen
             setCurrentIndex(-1);
         return;
     }
-    if (m_preferredListed)
-        return;
-    m_preferredListed = StoredName(entry).compare(m_preferredName, Qt::CaseInsensitive) == 0;
-    if (m_preferredListed || here || count() == 1)
+    if (!preferredBefore && (IsPreferredListed() || here || count() == 1))
         setCurrentIndex(index);
 }
 
 void CInstrumentList::Clear() {
-    if (Selected() && (m_preferredListed || m_preferredName.isEmpty()))
+    if (Selected() && (IsPreferredListed() || m_preferredName.isEmpty()))
         m_preferredName = StoredName(*Selected());
     clear();
     m_entries.clear();
-    m_preferredListed = m_chosen = false;
+    m_chosen = false;
     setEnabled(false);
     setPlaceholderText(LangText(Text::SearchingInstruments));
 }

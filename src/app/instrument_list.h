@@ -32,10 +32,10 @@ public:
 private:
     void OnInstrumentSelected();
     bool SharesItsName(const InstrumentEntry& entry) const;
+    bool IsPreferredListed() const;
     void ShowNames();
 
     std::vector<InstrumentEntry> m_entries; ///< one for each item
     QString m_preferredName;
-    bool m_preferredListed = false;
     bool m_chosen = false; ///< by the operator, since the search began
 };
