@@ -33,33 +33,21 @@ struct ResultText {
 };
 } // namespace
 
-static constexpr const char* NormalizeToDacOnly =
-    "The palette selected is suitable for \"Normalize to DAC\" mode of imaging only.";
-
 static constexpr ResultText ResultTexts[] = {
     {ResultCode::Ok, Text::NoText, "Okay"},
     {ResultCode::NewerVersion, Text::FileIsNewer,
      "File version not supported, software update needed"},
     {ResultCode::Damaged, Text::FileIsDamaged, "Stored Data is Partially Damaged."},
-    {ResultCode::OtherProbe, Text::NoText,
-     "The probe in the loaded file is different from the current probe.\n"
-     "Choose the correct probe and try again."},
     {ResultCode::FileIsMetric, Text::FileIsMetric,
      "This file was recorded in millimetres. "
      "To open it, choose Metric as the measurement unit in the settings."},
     {ResultCode::FileIsImperial, Text::FileIsImperial,
      "This file was recorded in inches. "
      "To open it, choose Imperial as the measurement unit in the settings."},
-    {ResultCode::PaletteNeedsDac, Text::NoText, NormalizeToDacOnly},
-    {ResultCode::PaletteNeedsDacToo, Text::NoText, NormalizeToDacOnly},
-    {ResultCode(8), Text::NoText, ""},
-    {ResultCode(9), Text::NoText, ""},
-    {ResultCode(10), Text::NoText, ""},
     {ResultCode::NotSupported, Text::FileNotSupported, "File not supported"},
     {ResultCode::NotSupportedArchive, Text::FileNotSupported, "File not supported"},
     {ResultCode::CompressionFailed, Text::CompressionFailed, "Compression error"},
     {ResultCode::SystemError, Text::SystemReportedError, "The system reported an error."},
-    {ResultCode::SettingsStoreFailed, Text::NoText, "Cannot access registry"},
     {ResultCode::FileMissing, Text::FileMissing, "File does not exist."},
     {ResultCode::OutOfMemory, Text::OutOfMemory, "Out of memory"},
     {ResultCode::Cancelled, Text::NoText, "User cancelled"},
@@ -91,8 +79,6 @@ QString GetResultText(ResultCode code, bool withCode, std::optional<int> givenDe
         text += QStringLiteral(" - ") + GetZipResultText(detail);
     else if (code == ResultCode::SystemError && detail)
         text = FormatSystemError(detail);
-    else if (code == ResultCode::SettingsStoreFailed && detail)
-        text += QStringLiteral(" - ") + FormatSystemError(detail);
     return withCode ? WithNumber(text, int(code)) : text;
 }
 
