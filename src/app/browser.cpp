@@ -117,7 +117,7 @@ void CPPBrowser::OnLanguageChanged() {
 void CPPBrowser::Open(const QString& path) {
     if (path.isEmpty())
         return;
-    m_selectedPath = path;
+    ChooseNextFile(path);
     if (INavigator* navigator = Provide<INavigator>::Current())
         navigator->Navigate(this, ScreenCode::BrowserNewWindow, BrowserResult::OpenFile);
 }

@@ -18,8 +18,6 @@ public:
     /// Remembers the folder and the window's place.
     ~CPPBrowser() override;
 
-    /// The file to open.
-    QString FilePath() const override { return m_selectedPath; }
     void OnLanguageChanged() override;
 
 protected:
@@ -46,7 +44,6 @@ private:
     CFSTree& m_tree;
     CFileListCtrl& m_files;
     QDeadlineTimer m_quiet; ///< until then Esc was meant for the window before
-    QString m_selectedPath;
     QRect m_normalPlace; ///< of the window while it isn't maximised
     double m_treeShare = 0.3;
 };
