@@ -190,21 +190,10 @@ void CPPBrowser::OnSettings() {
 
 // --- The window's place
 
-void CPPBrowser::RememberPlace() {
-    if (isVisible() && !isMaximized() && !isMinimized())
-        m_normalPlace = geometry();
-}
-
-void CPPBrowser::moveEvent(QMoveEvent* event) {
-    CBaseDialog::moveEvent(event);
-    RememberPlace();
-}
-
 void CPPBrowser::resizeEvent(QResizeEvent* event) {
     if (event->oldSize().width() > 0 && m_tree.width() > 0) // the operator may have moved the bar
         m_treeShare = double(m_tree.width()) / event->oldSize().width();
     CBaseDialog::resizeEvent(event);
-    RememberPlace();
 }
 
 void CPPBrowser::changeEvent(QEvent* event) {
@@ -215,8 +204,8 @@ void CPPBrowser::changeEvent(QEvent* event) {
 
 void CPPBrowser::LoadWindowPosition() {
     const QRect screen = QApplication::primaryScreen()->availableGeometry();
-    m_normalPlace.setSize(QSize(1000, 700).boundedTo(screen.size() * 0.9));
-    m_normalPlace.moveCenter(screen.center());
+    QRect usual({}, QSize(1000, 700).boundedTo(screen.size() * 0.9));
+    usual.moveCenter(screen.center());
     const CRegistry key = PositionKey();
     int32_t left = 0, right = 0, top = 0, bottom = 0, maximised = 1;
     const bool complete =
@@ -227,20 +216,18 @@ void CPPBrowser::LoadWindowPosition() {
     key.ReadInt(QStringLiteral("IsMaximized"), maximised);
     // The screen that it was on may be gone.
     const QRect place(QPoint(left, top), QSize(right - left, bottom - top));
-    if (complete && place.isValid() && QApplication::screenAt(place.center()))
-        m_normalPlace = place;
-    setGeometry(m_normalPlace);
+    const bool isSeen = complete && place.isValid() && QApplication::screenAt(place.center());
+    setGeometry(isSeen ? place : usual);
     if (maximised)
         setWindowState(Qt::WindowMaximized);
 }
 
 void CPPBrowser::SaveWindowPosition() const {
     CRegistry key = PositionKey();
-    key.WriteInt(QStringLiteral("PelvistaWndPosLeft"), m_normalPlace.left());
-    key.WriteInt(QStringLiteral("PelvistaWndPosRight"),
-                 m_normalPlace.left() + m_normalPlace.width());
-    key.WriteInt(QStringLiteral("PelvistaWndPosTop"), m_normalPlace.top());
-    key.WriteInt(QStringLiteral("PelvistaWndPosBottom"),
-                 m_normalPlace.top() + m_normalPlace.height());
+    const QRect place = normalGeometry();
+    key.WriteInt(QStringLiteral("PelvistaWndPosLeft"), place.left());
+    key.WriteInt(QStringLiteral("PelvistaWndPosRight"), place.left() + place.width());
+    key.WriteInt(QStringLiteral("PelvistaWndPosTop"), place.top());
+    key.WriteInt(QStringLiteral("PelvistaWndPosBottom"), place.top() + place.height());
     key.WriteInt(QStringLiteral("IsMaximized"), isMaximized());
 }

@@ -28,7 +28,6 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;
-    void moveEvent(QMoveEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void changeEvent(QEvent* event) override;
 
@@ -37,13 +36,11 @@ private:
     void OnSettings();
     void Open(const QString& path);
     bool IsEscMeant();
-    void RememberPlace();
     void LoadWindowPosition();
     void SaveWindowPosition() const;
 
     CFSTree& m_tree;
     CFileListCtrl& m_files;
     QDeadlineTimer m_quiet; ///< until then Esc was meant for the window before
-    QRect m_normalPlace; ///< of the window while it isn't maximised
     double m_treeShare = 0.3;
 };
