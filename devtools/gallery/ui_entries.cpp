@@ -112,19 +112,18 @@ protected:
     }
 };
 
-/// The parameter control in each of its layouts, alone and selected.
+/// The parameter control with and without its buttons, alone and selected.
 class ParametersSample : public QWidget {
 public:
     ParametersSample() {
-        resize(640, 200);
-        using enum CParamControl::Layout;
+        resize(430, 110);
         int place = 0;
-        for (const auto layout : {ButtonsRight, ButtonsBelow, TextOnly}) {
+        for (const bool buttons : {true, false}) {
             for (const bool selected : {false, true}) {
                 auto* control = new CParamControl(this);
-                const int height = layout == ButtonsRight ? 40 : 80;
-                control->setGeometry(10 + place / 2 * 210, 10 + place % 2 * 90, 200, height);
-                control->SetLayoutStyle(layout);
+                control->setGeometry(10 + place / 2 * 210, 10 + place % 2 * 50, 200, 40);
+                if (!buttons)
+                    control->RemoveButtons();
                 control->SetTopLine(true);
                 control->SetSelected(selected);
                 control->SetChannel(&m_channel);

@@ -56,14 +56,10 @@ void CParamControl::Bind(CPulrecParam& param) {
     param.SetNotifyWindow(this);
 }
 
-void CParamControl::SetLayoutStyle(Layout layout) {
-    m_layout = layout;
-    m_stepSize.SetAutoRepeat(layout == Layout::ButtonsBelow ? RepeatMs : 0);
+void CParamControl::RemoveButtons() {
+    m_hasButtons = false;
     for (CSmallButton* button : {&m_down, &m_stepSize, &m_up})
-        button->setVisible(HasButtons());
-    if (layout == Layout::ButtonsBelow)
-        SetKeyMark(m_stepSize, UnnumberedKey);
-    PlaceButtons();
+        button->hide();
     Redraw();
 }
 
@@ -134,7 +130,7 @@ void CParamControl::OnNextStepSize() {
 }
 
 bool CParamControl::TakesTyping() const {
-    return m_param && m_param->IsNumeric() && m_param->IsEnabled() && HasButtons();
+    return m_param && m_param->IsNumeric() && m_param->IsEnabled() && m_hasButtons;
 }
 
 void CParamControl::RequestEdit() {
@@ -196,7 +192,7 @@ void CParamControl::ChangeValue(float value) {
 }
 
 void CParamControl::mousePressEvent(QMouseEvent* event) {
-    if (event->button() == Qt::LeftButton && HasButtons())
+    if (event->button() == Qt::LeftButton && m_hasButtons)
         TellClick();
 }
 
@@ -253,35 +249,19 @@ QString CParamControl::SpokenValue() const {
 /// line.
 void CParamControl::PlaceButtons() {
     const int top = m_topLine ? 1 : 0;
-    const int bottom = height() - 1;
-    m_labelHeight = RoundToInt((bottom - top) * 0.4);
-    if (m_layout == Layout::ButtonsBelow)
-        return PlaceButtonsBelow(height() / 2 + top);
     // The same with and without a top line, and in all rows of a column that has grown.
     const int buttonWidth = RoundToInt((UnroundedSize(*this).height() - 1) * 0.87) + 1;
     const int narrow = RoundToInt(buttonWidth * 0.3 / 0.35);
-    const int buttonHeight = bottom - top;
+    const int buttonHeight = height() - 1 - top;
     m_up.setGeometry(width() - buttonWidth, top, buttonWidth, buttonHeight);
     m_stepSize.setGeometry(m_up.x() + 1 - narrow, top, narrow, buttonHeight);
     m_down.setGeometry(m_stepSize.x() + 1 - buttonWidth, top, buttonWidth, buttonHeight);
 }
 
-void CParamControl::PlaceButtonsBelow(int top) {
-    const int buttonHeight = height() - top;
-    m_labelHeight = RoundToInt(buttonHeight * 0.4);
-    const int third = width() / 3;
-    m_down.setGeometry(0, top, third + 1, buttonHeight);
-    m_stepSize.setGeometry(third, top, third + 1, buttonHeight);
-    m_up.setGeometry(2 * third, top, width() - 2 * third, buttonHeight);
-}
-
 /// The area of the texts.
 QRect CParamControl::PanelRect() const {
     const int top = m_topLine ? 1 : 0;
-    if (m_layout == Layout::ButtonsBelow)
-        return {0, top, width(), m_down.y() - top};
-    const int right = m_layout == Layout::TextOnly ? width() : m_down.x();
-    return {0, top, right, height() - 1 - top};
+    return {0, top, m_hasButtons ? m_down.x() : width(), height() - 1 - top};
 }
 
 void CParamControl::DrawContents(QPainter& painter) {
@@ -293,8 +273,9 @@ void CParamControl::DrawContents(QPainter& painter) {
         return;
     painter.setPen(ThemeColor(m_selected ? ThemeParamTextSelected : ThemePanelText));
 
-    QRect label(panel.left() + 2, panel.top() + 1, panel.width() - 4, m_labelHeight);
-    const QString step = HasStepSizes() && HasButtons() ? m_param->GetStepText() : QString();
+    QRect label(panel.left() + 2, panel.top() + 1, panel.width() - 4,
+                RoundToInt(panel.height() * 0.4));
+    const QString step = HasStepSizes() && m_hasButtons ? m_param->GetStepText() : QString();
     painter.setFont(UiFont(8.5 * ZoomOf(*this)));
     if (!step.isEmpty()) {
         const int stepWidth = painter.fontMetrics().horizontalAdvance(step);

@@ -14,12 +14,6 @@ class CPulrec;
 class CParamControl : public CCtlT_Base, public ISpoken {
     Q_OBJECT
 public:
-    enum class Layout {
-        ButtonsRight = 1,
-        ButtonsBelow = 2,
-        TextOnly = 3, ///< doesn't change anything
-    };
-
     static constexpr int UnnumberedKey = 5;
 
     explicit CParamControl(QWidget* parent = nullptr);
@@ -35,7 +29,8 @@ public:
     /// Steps change the parameter alone, without a channel.
     void SetDirect(bool on) { m_direct = on; }
 
-    void SetLayoutStyle(Layout layout);
+    /// From then on it only shows the value.
+    void RemoveButtons();
     /// The mark of the function key that selects this control: 0 to 4 for F1 to F5, UnnumberedKey,
     /// or -1 for none. Clicked() then tells `clickId`, or without one the key.
     void SetKeyIndex(int key, int clickId = -1);
@@ -86,23 +81,20 @@ private:
     /// The one that was set, or the current one.
     CPulrec& Channel() const;
     void PlaceButtons();
-    void PlaceButtonsBelow(int top);
     void UpdateButtons();
     void TellClick(bool doubleClick = false);
     bool HasStepSizes() const;
-    bool HasButtons() const { return m_layout != Layout::TextOnly; }
     bool TakesTyping() const;
     QRect PanelRect() const;
 
     CSmallButton m_down, m_stepSize, m_up;
     CPulrecParam* m_param = nullptr;
     CPulrec* m_channel = nullptr;
-    Layout m_layout = Layout::ButtonsRight;
+    bool m_hasButtons = true;
     bool m_direct = false;
     bool m_selected = false;
     bool m_topLine = false;
     int m_clickId = -1;
-    int m_labelHeight = 0;
     QString m_label;
     QElapsedTimer m_lastStepUp;
 };

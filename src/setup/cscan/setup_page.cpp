@@ -135,7 +135,7 @@ CParamControl& CSetupPage::AddParam(const PageParam& row, const QRect& place, do
     control->SetTopLine(true);
     control->SetDirect(true);
     if (scale.Steps.empty())
-        control->SetLayoutStyle(CParamControl::Layout::TextOnly);
+        control->RemoveButtons();
     else
         m_selectable.push_back(control);
     control->Bind(m_params[row.Id]);
