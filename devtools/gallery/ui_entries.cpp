@@ -152,12 +152,7 @@ public:
         m_down.SetScale(
             {.MajorStep = 20, .Subdivisions = 5, .Length = 110, .Direction = Qt::Vertical});
         m_back.setGeometry(40, 258, 576, 30);
-        m_back.SetScale({.MajorStep = 50,
-                         .Subdivisions = 5,
-                         .Length = 300,
-                         .Reversed = true,
-                         .Ticks = RulerScale::TicksFirst,
-                         .EndLabel = true});
+        m_back.SetScale({.MajorStep = 50, .Subdivisions = 5, .Length = 300, .Reversed = true});
         m_bar.setGeometry(40, 292, 576, 24);
         m_bar.SetScrollInfo({.Min = 0, .Max = 1000, .Page = 300});
         m_small.setGeometry(616, 34, 24, 220);

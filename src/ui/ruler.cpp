@@ -64,40 +64,25 @@ QPixmap CCTL_Ruler::DrawRangeToBitmap(int a, int b) {
     return bitmap;
 }
 
-static QSize LabelSize(const QPainter& painter, const QString& text) {
-    const QFontMetrics metrics = painter.fontMetrics();
-    return {metrics.horizontalAdvance(text), metrics.height()};
-}
-
 /// Walks along the pixels; each tick stands on the first one whose value reaches it.
 void CCTL_Ruler::DrawTicks(QPainter& painter, float start, int pixels) const {
     if (!IsValid())
         return;
     painter.setPen(ThemeColor(ThemeScale));
     painter.setFont(m_labelFont);
+    const float unitsPerPixel = UnitsPerPixel();
     const float minorStep = m_scale.MajorStep / float(m_scale.Subdivisions);
-    // No other label may run into the one at the end.
-    const float unitsPerPixel = UnitsPerPixel(), end = start + float(pixels) * unitsPerPixel;
-    const QSize endLabel = m_scale.EndLabel ? LabelSize(painter, FormatLabel(end)) : QSize(0, 0);
-    const int endPlace = pixels - (IsVertical() ? endLabel.height() : endLabel.width());
     double major = std::ceil(start / m_scale.MajorStep);
     double minor = std::ceil(start / minorStep);
     for (int i = 0; i < pixels; ++i) {
         const int place = m_scale.Reversed ? pixels - 1 - i : i;
         const float value = start + float(i) * unitsPerPixel;
         if (value >= float(major) * m_scale.MajorStep) {
-            const double label = (major == 0 ? 0 : major) * m_scale.MajorStep; // never -0
-            const QSize size = LabelSize(painter, FormatLabel(label));
-            const int half = (IsVertical() ? size.height() : size.width()) / 2;
-            if ((major >= 0 || m_scale.NegativeLabels) &&
-                (!m_scale.EndLabel || i + half < endPlace || i == pixels - 1))
-                DrawLabel(painter, place, pixels, label, false);
+            DrawLabel(painter, place, pixels,
+                      (major == 0 ? 0 : major) * m_scale.MajorStep); // no -0
             DrawTick(painter, place, 0.5);
             ++major;
             ++minor; // the small tick at the same place
-        } else if (m_scale.EndLabel && i == pixels - 1) {
-            DrawLabel(painter, place, pixels, end, true); // of its far side
-            DrawTick(painter, place, 0.5);
         } else if (value >= float(minor) * minorStep && minor < m_scale.Subdivisions * major) {
             ++minor;
             DrawTick(painter, place, 0.2);
@@ -106,28 +91,24 @@ void CCTL_Ruler::DrawTicks(QPainter& painter, float start, int pixels) const {
 }
 
 void CCTL_Ruler::DrawTick(QPainter& painter, int place, double share) const {
-    if (m_scale.Ticks == RulerScale::NoTicks)
-        return;
-    const int length = int(Thickness() * share) + 1;
-    const int from = m_scale.Ticks == RulerScale::TicksLast ? Thickness() - length : 0;
+    const int length = int(Thickness() * share) + 1, from = Thickness() - length;
     const QRect tick = IsVertical() ? QRect(from, place, length, 1) : QRect(place, from, 1, length);
     painter.fillRect(tick, painter.pen().color());
 }
 
 /// Centred on its tick, but never beyond the ends of the ruler nor, in a row, beyond the middle
 /// between two ticks.
-void CCTL_Ruler::DrawLabel(QPainter& painter, int place, int pixels, double value,
-                           bool always) const {
+void CCTL_Ruler::DrawLabel(QPainter& painter, int place, int pixels, double value) const {
     const QString text = FormatLabel(value);
-    const QSize size = LabelSize(painter, text);
+    const QFontMetrics metrics = painter.fontMetrics();
+    const QSize size(metrics.horizontalAdvance(text), metrics.height());
     const int along = IsVertical() ? size.height() : size.width();
     const int centred = place - along / 2;
     const int first = std::max(std::min(centred, pixels - along - 1), 0);
     const int aside = IsVertical() ? 0 : std::abs(first - centred);
-    if (!always && float(along + 2 * aside) > MajorStepPx())
+    if (float(along + 2 * aside) > MajorStepPx())
         return;
-    const int across = m_scale.Ticks == RulerScale::TicksFirst ? Thickness() / 2 + 1 : 0;
-    const QPoint corner = IsVertical() ? QPoint(across, first) : QPoint(first, across);
+    const QPoint corner = IsVertical() ? QPoint(0, first) : QPoint(first, 0);
     painter.drawText(QRect(corner, size), Qt::AlignCenter | Qt::TextDontClip, text);
 }
 
@@ -148,5 +129,5 @@ void CCTL_LengthRuler::DrawBelowTicks(QPainter& painter) const {
     if (Scale().Reversed)
         place = extent - 1 - place;
     painter.fillRect(IsVertical() ? QRect(0, place, width(), 1) : QRect(place, 0, 1, height()),
-                     MarkerColor);
+                     Qt::red);
 }

@@ -11,16 +11,10 @@ struct RulerScale {
     float Length = 0;     ///< what the whole ruler covers
     Qt::Orientation Direction = Qt::Horizontal;
     bool Reversed = false; ///< values grow from the right or from the bottom
-    enum Side {
-        NoTicks,
-        TicksFirst, ///< at the top or left edge
-        TicksLast,  ///< at the bottom or right edge
-    } Ticks = TicksLast;
-    bool EndLabel = false;       ///< the last pixel has a label too
-    bool NegativeLabels = false; ///< else the ticks before 0 have none
 };
 
-/// A scale along the edge of a view: large ticks with their values, small ones between them.
+/// A scale along the edge of a view: large ticks with their values, small ones between them, at the
+/// bottom or right edge.
 /// Scrolled by Start, followed by Redraw.
 class CCTL_Ruler : public CCtlT_Base {
     Q_OBJECT
@@ -57,7 +51,7 @@ private:
     void CreateLabelFont();
     void DrawTicks(QPainter& painter, float start, int pixels) const;
     void DrawTick(QPainter& painter, int place, double share) const;
-    void DrawLabel(QPainter& painter, int place, int pixels, double value, bool always) const;
+    void DrawLabel(QPainter& painter, int place, int pixels, double value) const;
 
     RulerScale m_scale;
     QString m_sampleText = QStringLiteral("55.55");
@@ -71,7 +65,6 @@ public:
     using CCTL_Ruler::CCTL_Ruler;
 
     std::optional<float> Marker;
-    QColor MarkerColor = Qt::red;
 
 protected:
     QString FormatLabel(double value) const override;

@@ -21,8 +21,7 @@ void StripRuler::Show(const StripGeometry& geometry, bool imperial) {
               .Subdivisions = 5,
               .Length = shown,
               .Direction = geometry.Vertical ? Qt::Vertical : Qt::Horizontal,
-              .Reversed = geometry.Flipped,
-              .NegativeLabels = true});
+              .Reversed = geometry.Flipped});
     SetSampleText(geometry.Vertical ? QStringLiteral("10000") : QStringLiteral("1000"));
     setUpdatesEnabled(true);
 }
