@@ -71,8 +71,6 @@ void CCtlT_Base::paintEvent(QPaintEvent* event) {
         DrawBorder(painter);
     painter.setClipRect(inside);
     painter.translate(inside.topLeft());
-    if (BackgroundColor.isValid())
-        painter.fillRect(QRect(QPoint(), inside.size()), BackgroundColor);
     DrawContents(painter);
 }
 

@@ -35,7 +35,7 @@ public:
     QPoint ToClient(const QPointF& position) const;
 
 protected:
-    /// Draws the contents; (0, 0) is the first pixel inside the border.
+    /// Draws the contents, all over; (0, 0) is the first pixel inside the border.
     virtual void DrawContents(QPainter& painter) = 0;
     /// Draws around the contents, in the coordinates of the whole widget.
     virtual void DrawBorder(QPainter& painter);
@@ -43,10 +43,6 @@ protected:
     virtual QMargins Border() const { return {2, 2, 2, 2}; }
     /// Called when the inside of the border has a new size, before it is painted again.
     virtual void CreateResources() {}
-
-    /// The contents are filled with it before DrawContents. Without one DrawContents has to
-    /// cover everything itself.
-    QColor BackgroundColor;
 
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;

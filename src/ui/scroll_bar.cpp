@@ -239,10 +239,10 @@ void CCScrollBar::DrawContents(QPainter& painter) {
     painter.fillRect(RectOf(parts.Track), TrackColor);
     if (pressed == ScrollCode::PageBack)
         painter.fillRect(RectOf({parts.Track.First, parts.Thumb.First - parts.Track.First}),
-                         PressedColor);
+                         Qt::black);
     else if (pressed == ScrollCode::PageForward)
         painter.fillRect(RectOf({parts.Thumb.End(), parts.Track.End() - parts.Thumb.End()}),
-                         PressedColor);
+                         Qt::black);
     DrawArrow(painter, parts.Back, false, pressed == ScrollCode::LineBack);
     DrawArrow(painter, parts.Forward, true, pressed == ScrollCode::LineForward);
     DrawFrame(painter, RectOf(parts.Thumb), false);

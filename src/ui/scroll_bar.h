@@ -37,7 +37,6 @@ public:
 
     QColor FaceColor = Qt::white; ///< of the thumb and the arrows
     QColor TrackColor = QColor(0xFA, 0xFA, 0xFA);
-    QColor PressedColor = Qt::black; ///< of the track while it is held
 
     QSize sizeHint() const override;
 

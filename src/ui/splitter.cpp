@@ -31,13 +31,14 @@ void CSplitter::mousePressEvent(QMouseEvent* event) {
 }
 
 void CSplitter::mouseMoveEvent(QMouseEvent* event) {
+    constexpr int LeastWidth = 100; // of a pane
     if (m_dragStart < 0 || !m_left || !m_right)
         return;
     QRect left = m_left->geometry();
     QRect right = m_right->geometry();
     int bar = mapToParent(event->position().toPoint()).x() - m_dragStart;
-    bar = std::max(bar, left.left() + MinLeftWidth);
-    bar = std::min(bar, right.right() + 1 - MinRightWidth - width());
+    bar = std::max(bar, left.left() + LeastWidth);
+    bar = std::min(bar, right.right() + 1 - LeastWidth - width());
     left.setRight(bar - 1);
     right.setLeft(bar + width());
     m_left->setGeometry(left);

@@ -13,9 +13,6 @@ public:
     /// Fills the gap between the panes. Called again when the owner has moved them.
     void SetPanes(QWidget* left, QWidget* right);
 
-    int MinLeftWidth = 100;
-    int MinRightWidth = 100;
-
 protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
