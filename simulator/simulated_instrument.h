@@ -136,6 +136,8 @@ private:
     void WriteSlowly();
 
     // Orders (simulated_orders.cpp)
+    /// The water stays between it and the probe.
+    void ChangePlate(CSpecimen::Shape plate);
     void Reshape(double CSpecimen::Shape::*measure, double millimetres);
     bool ChooseSpecimen(const QString& name, double size);
     void TakeProbe();

@@ -90,8 +90,7 @@ QString CSimulatedInstrument::Order(const QString& line) {
          [](auto& it, auto& talk) { it.m_bench.Lay(talk.Number(), talk.Number(1)); }},
         {"long", "on|off", "takes the plate of 5 m, or the short one again",
          [](auto& it, auto& talk) {
-             it.m_options.Plate = talk.On() ? LongPlate() : CSpecimen::Shape();
-             it.Reshape(&CSpecimen::Shape::Length, it.m_options.Plate.Length);
+             it.ChangePlate(talk.On() ? LongPlate() : CSpecimen::Shape());
          }},
         {"habit", "NAME NUMBER", "has a habit of real instruments; these are listed below",
          [](auto& it, auto& talk) {
@@ -263,6 +262,12 @@ bool CSimulatedInstrument::TakeHabit(const QString& habit) {
     return true;
 }
 
+void CSimulatedInstrument::ChangePlate(CSpecimen::Shape plate) {
+    plate.WaterPath = m_options.Plate.WaterPath;
+    m_options.Plate = std::move(plate);
+    Reshape(&CSpecimen::Shape::Length, m_options.Plate.Length);
+}
+
 void CSimulatedInstrument::Reshape(double CSpecimen::Shape::*measure, double millimetres) {
     m_options.Plate.*measure = std::max(millimetres, 0.0);
     m_bench.SetPlate(m_options.Plate);
@@ -295,8 +300,7 @@ bool CSimulatedInstrument::ChooseSpecimen(const QString& name, double size) {
     m_airborne.Diameter = name != "pipe" ? 0 : size > 0 ? size : pipe.Diameter;
     m_bench.SetWeld(name == "weld" && size > 0 ? CWeldSpecimen::Shape{.Separation = size}
                                                : CWeldSpecimen::Shape());
-    const double water = std::exchange(m_options.Plate, choice.Plate).WaterPath;
-    Reshape(&CSpecimen::Shape::WaterPath, water); // it stays between them
+    ChangePlate(choice.Plate);
     return true;
 }
 

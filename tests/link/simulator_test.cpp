@@ -218,8 +218,8 @@ TEST_F(Simulator, TheWaterStaysUnderTheProbeWhenTheSpecimenIsChanged) {
     const ActiveScreenScope active(this, {1});
     SendChannel(1);
     instrument.Simulator.Order("water 10");
-    for (const char* specimen : {"patch", "pipe", "auto"}) {
-        instrument.Simulator.Order(QString("specimen ") + specimen);
+    for (const char* order : {"specimen patch", "specimen pipe", "specimen auto", "long on"}) {
+        instrument.Simulator.Order(order);
         instrument.Simulator.Order("probe 40 20");
         EXPECT_TRUE(Delivers([](const CLinkDataRecord& record) {
             const auto samples = record.channels[0].scans[0]->GetSamples();
@@ -228,7 +228,7 @@ TEST_F(Simulator, TheWaterStaysUnderTheProbeWhenTheSpecimenIsChanged) {
             return std::ranges::any_of(samples.subspan(surface - 3, 7), [](int16_t sample) {
                 return std::abs(DecodeSample(sample, SampleScale)) > CSpecimen::BackWallLevel;
             });
-        })) << specimen;
+        })) << order;
     }
 }
 
