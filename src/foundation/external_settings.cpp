@@ -9,24 +9,6 @@
 #include <optional>
 #include <variant>
 
-bool CExternalSettings::Load() {
-    SetDefaults();
-    QFile file(m_path);
-    if (m_path.isEmpty() || !file.open(QIODevice::ReadOnly))
-        return false;
-    while (!file.atEnd()) {
-        const QString line = QString::fromUtf8(file.readLine()).trimmed();
-        const auto equals = line.indexOf(u'=');
-        if (equals < 0 || line.startsWith(u';'))
-            continue;
-        const QString key = line.left(equals).trimmed();
-        if (!key.isEmpty())
-            OnKey(key, line.mid(equals + 1).trimmed());
-    }
-    Validate();
-    return true;
-}
-
 namespace {
 
 /// A number with its accepted range, and what it becomes outside of it.
@@ -72,8 +54,22 @@ QString MakeFolder(QString path) {
 
 } // namespace
 
-void CZ8M1Settings::SetDefaults() {
+bool CZ8M1Settings::Load() {
     dumpPath = MakeFolder(Paths::Logs());
+    QFile file(m_path);
+    if (m_path.isEmpty() || !file.open(QIODevice::ReadOnly))
+        return false;
+    while (!file.atEnd()) {
+        const QString line = QString::fromUtf8(file.readLine()).trimmed();
+        const auto equals = line.indexOf(u'=');
+        if (equals < 0 || line.startsWith(u';'))
+            continue;
+        const QString key = line.left(equals).trimmed();
+        if (!key.isEmpty())
+            OnKey(key, line.mid(equals + 1).trimmed());
+    }
+    Validate();
+    return true;
 }
 
 void CZ8M1Settings::OnKey(const QString& key, const QString& value) {

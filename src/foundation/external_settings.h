@@ -4,32 +4,16 @@
 
 #include <QString>
 
-/// Reads a small text file of key=value lines that a service technician edits by hand. What the
-/// keys mean is the derived class's business.
-class CExternalSettings {
+/// The switches for logging, crash reports and a few options of the running program: a small text
+/// file of key=value lines, which a service technician edits by hand. Loaded once at start-up,
+/// never changed afterwards, so every thread may read them.
+class CZ8M1Settings {
 public:
-    explicit CExternalSettings(const QString& path) : m_path(path) {}
-    virtual ~CExternalSettings() = default;
+    explicit CZ8M1Settings(const QString& path = Paths::DeliveredFile(QStringLiteral("kz8xx.ini")))
+        : m_path(path) {}
 
     /// False when there is no such file; the defaults apply then.
     bool Load();
-
-protected:
-    virtual void SetDefaults() = 0;
-    virtual void OnKey(const QString& key, const QString& value) = 0;
-    /// Called behind the last line.
-    virtual void Validate() = 0;
-
-private:
-    QString m_path;
-};
-
-/// The switches for logging, crash reports and a few options of the running program. Loaded once
-/// at start-up, never changed afterwards, so every thread may read them.
-class CZ8M1Settings : public CExternalSettings {
-public:
-    explicit CZ8M1Settings(const QString& path = Paths::DeliveredFile(QStringLiteral("kz8xx.ini")))
-        : CExternalSettings(path) {}
 
     QString dumpPath; ///< folder of the crash reports, or empty
     int dumpType = 2; ///< accepted, as files have it; a report is always plain text
@@ -57,8 +41,10 @@ public:
         return redrawRefreshRate > 0 ? 1.0f / float(redrawRefreshRate) : 0.0f;
     }
 
-protected:
-    void SetDefaults() override;
-    void OnKey(const QString& key, const QString& value) override;
-    void Validate() override;
+private:
+    void OnKey(const QString& key, const QString& value);
+    /// Behind the last line.
+    void Validate();
+
+    QString m_path;
 };
