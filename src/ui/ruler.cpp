@@ -6,9 +6,9 @@
 
 #include <QPainter>
 
-CCTL_Ruler::CCTL_Ruler(QWidget* parent) : CCtlT_Base(parent) {}
+CCTL_LengthRuler::CCTL_LengthRuler(QWidget* parent) : CCtlT_Base(parent) {}
 
-void CCTL_Ruler::SetScale(const RulerScale& scale) {
+void CCTL_LengthRuler::SetScale(const RulerScale& scale) {
     if (!(scale.Length > 0.001f) || !(scale.MajorStep > 0.001f) || scale.Subdivisions <= 0)
         return;
     m_scale = scale;
@@ -16,7 +16,7 @@ void CCTL_Ruler::SetScale(const RulerScale& scale) {
     Redraw();
 }
 
-void CCTL_Ruler::SetSampleText(const QString& text) {
+void CCTL_LengthRuler::SetSampleText(const QString& text) {
     if (text.isEmpty())
         return;
     m_sampleText = text;
@@ -24,12 +24,12 @@ void CCTL_Ruler::SetSampleText(const QString& text) {
     Redraw();
 }
 
-float CCTL_Ruler::MajorStepPx() const {
+float CCTL_LengthRuler::MajorStepPx() const {
     return IsValid() ? m_scale.MajorStep / UnitsPerPixel() : 0;
 }
 
 /// The largest font in which the sample text fits beside the ticks and between two labels.
-void CCTL_Ruler::CreateLabelFont() {
+void CCTL_LengthRuler::CreateLabelFont() {
     constexpr int largest = 24, smallest = 7; // nobody reads smaller ones
     const double across = 0.5 * Thickness() - 1;
     const QSize room = IsVertical() ? QSize(int(across), int(0.8 * MajorStepPx()))
@@ -43,17 +43,31 @@ void CCTL_Ruler::CreateLabelFont() {
     }
 }
 
-QString CCTL_Ruler::FormatLabel(double value) const {
-    return QString::number(value, 'f', 2);
+QString CCTL_LengthRuler::FormatLabel(double value) const {
+    if (GetAppPreferences().InInches())
+        return QString::number(RoundToInt(value * 10) / 10.0, 'f', 2);
+    return QString::number(RoundToInt(value) / 10 * 10);
 }
 
-void CCTL_Ruler::DrawContents(QPainter& painter) {
+void CCTL_LengthRuler::DrawContents(QPainter& painter) {
     painter.fillRect(rect(), ThemeColor(ThemeBackground));
-    DrawBelowTicks(painter);
+    DrawMarker(painter);
     DrawTicks(painter, Start, Extent());
 }
 
-QPixmap CCTL_Ruler::DrawRangeToBitmap(int a, int b) {
+void CCTL_LengthRuler::DrawMarker(QPainter& painter) const {
+    const int extent = Extent();
+    if (!Marker || !IsValid() || *Marker < Start ||
+        *Marker > Start + float(extent) * UnitsPerPixel())
+        return;
+    int place = std::min(RoundToInt((*Marker - Start) / UnitsPerPixel()), extent - 1);
+    if (m_scale.Reversed)
+        place = extent - 1 - place;
+    painter.fillRect(IsVertical() ? QRect(0, place, width(), 1) : QRect(place, 0, 1, height()),
+                     Qt::red);
+}
+
+QPixmap CCTL_LengthRuler::DrawRangeToBitmap(int a, int b) {
     const int pixels = std::abs(b - a);
     QPixmap bitmap(IsVertical() ? QSize(width(), pixels) : QSize(pixels, height()));
     if (bitmap.isNull())
@@ -65,7 +79,7 @@ QPixmap CCTL_Ruler::DrawRangeToBitmap(int a, int b) {
 }
 
 /// Walks along the pixels; each tick stands on the first one whose value reaches it.
-void CCTL_Ruler::DrawTicks(QPainter& painter, float start, int pixels) const {
+void CCTL_LengthRuler::DrawTicks(QPainter& painter, float start, int pixels) const {
     if (!IsValid())
         return;
     painter.setPen(ThemeColor(ThemeScale));
@@ -90,7 +104,7 @@ void CCTL_Ruler::DrawTicks(QPainter& painter, float start, int pixels) const {
     }
 }
 
-void CCTL_Ruler::DrawTick(QPainter& painter, int place, double share) const {
+void CCTL_LengthRuler::DrawTick(QPainter& painter, int place, double share) const {
     const int length = int(Thickness() * share) + 1, from = Thickness() - length;
     const QRect tick = IsVertical() ? QRect(from, place, length, 1) : QRect(place, from, 1, length);
     painter.fillRect(tick, painter.pen().color());
@@ -98,7 +112,7 @@ void CCTL_Ruler::DrawTick(QPainter& painter, int place, double share) const {
 
 /// Centred on its tick, but never beyond the ends of the ruler nor, in a row, beyond the middle
 /// between two ticks.
-void CCTL_Ruler::DrawLabel(QPainter& painter, int place, int pixels, double value) const {
+void CCTL_LengthRuler::DrawLabel(QPainter& painter, int place, int pixels, double value) const {
     const QString text = FormatLabel(value);
     const QFontMetrics metrics = painter.fontMetrics();
     const QSize size(metrics.horizontalAdvance(text), metrics.height());
@@ -110,24 +124,4 @@ void CCTL_Ruler::DrawLabel(QPainter& painter, int place, int pixels, double valu
         return;
     const QPoint corner = IsVertical() ? QPoint(0, first) : QPoint(first, 0);
     painter.drawText(QRect(corner, size), Qt::AlignCenter | Qt::TextDontClip, text);
-}
-
-// --- CCTL_LengthRuler
-
-QString CCTL_LengthRuler::FormatLabel(double value) const {
-    if (GetAppPreferences().InInches())
-        return QString::number(RoundToInt(value * 10) / 10.0, 'f', 2);
-    return QString::number(RoundToInt(value) / 10 * 10);
-}
-
-void CCTL_LengthRuler::DrawBelowTicks(QPainter& painter) const {
-    const int extent = Extent();
-    if (!Marker || !IsValid() || *Marker < Start ||
-        *Marker > Start + float(extent) * UnitsPerPixel())
-        return;
-    int place = std::min(RoundToInt((*Marker - Start) / UnitsPerPixel()), extent - 1);
-    if (Scale().Reversed)
-        place = extent - 1 - place;
-    painter.fillRect(IsVertical() ? QRect(0, place, width(), 1) : QRect(place, 0, 1, height()),
-                     Qt::red);
 }

@@ -13,17 +13,16 @@ struct RulerScale {
     bool Reversed = false; ///< values grow from the right or from the bottom
 };
 
-/// A scale along the edge of a view: large ticks with their values, small ones between them, at the
-/// bottom or right edge.
-/// Scrolled by Start, followed by Redraw.
-class CCTL_Ruler : public CCtlT_Base {
+/// The length ruler of the strip views, in the operator's unit: large ticks with their values and
+/// small ones between them, at its bottom or right edge, and a line that marks one place. Scrolled
+/// by Start, followed by Redraw.
+class CCTL_LengthRuler : public CCtlT_Base {
     Q_OBJECT
 public:
-    explicit CCTL_Ruler(QWidget* parent = nullptr);
+    explicit CCTL_LengthRuler(QWidget* parent = nullptr);
 
     /// A scale without length or steps is no scale; the ruler keeps the one that it has.
     void SetScale(const RulerScale& scale);
-    const RulerScale& Scale() const { return m_scale; }
     /// The widest label to expect; the labels' size follows from it.
     void SetSampleText(const QString& text);
 
@@ -33,10 +32,10 @@ public:
     QPixmap DrawRangeToBitmap(int a, int b);
 
     float Start = 0; ///< the value at the first pixel
+    std::optional<float> Marker;
 
 protected:
     virtual QString FormatLabel(double value) const;
-    virtual void DrawBelowTicks(QPainter&) const {}
     void DrawContents(QPainter& painter) override;
     QMargins Border() const override { return {}; }
     void CreateResources() override { CreateLabelFont(); }
@@ -49,6 +48,7 @@ protected:
 private:
     float MajorStepPx() const;
     void CreateLabelFont();
+    void DrawMarker(QPainter& painter) const;
     void DrawTicks(QPainter& painter, float start, int pixels) const;
     void DrawTick(QPainter& painter, int place, double share) const;
     void DrawLabel(QPainter& painter, int place, int pixels, double value) const;
@@ -56,17 +56,4 @@ private:
     RulerScale m_scale;
     QString m_sampleText = QStringLiteral("55.55");
     QFont m_labelFont;
-};
-
-/// The length ruler of the strip views, in the operator's unit. A line marks one place on it.
-class CCTL_LengthRuler : public CCTL_Ruler {
-    Q_OBJECT
-public:
-    using CCTL_Ruler::CCTL_Ruler;
-
-    std::optional<float> Marker;
-
-protected:
-    QString FormatLabel(double value) const override;
-    void DrawBelowTicks(QPainter& painter) const override;
 };
