@@ -38,16 +38,16 @@ CSimulatedInstrument::Pulse CSimulatedInstrument::PulseAt(int64_t time) const {
 }
 
 ProbePose CSimulatedInstrument::ProbePlace(int channel, const Pulse& pulse) const {
-    double along = pulse.Position;
+    ProbePose place = pulse.Probe;
     if (const auto offset = m_options.ProbeOffsets.find(channel);
         offset != m_options.ProbeOffsets.end())
-        along += offset->second;
+        place.Along += offset->second;
     if (!m_session.Parallel) {
         const auto turn = std::distance(m_session.Active.begin(), m_session.Active.find(channel));
         const int64_t later = std::llround(double(turn) * 1e6 / PulseRate());
-        along += PositionAt(pulse.Time + later) - PositionAt(pulse.Time);
+        place.Along += PositionAt(pulse.Time + later) - PositionAt(pulse.Time);
     }
-    return {along, pulse.Distance, pulse.Angle};
+    return place;
 }
 
 double CSimulatedInstrument::PulseRate() const {
@@ -57,8 +57,8 @@ double CSimulatedInstrument::PulseRate() const {
 SimulatedEncoders::Places CSimulatedInstrument::WheelPlaces(const Pulse& pulse) const {
     const double wrong = m_options.With.EncoderJitter * Noise{m_shot}();
     if (m_hand.Clamped && m_motor.WheelOnY && !m_session.SeveralEncoders)
-        return {pulse.Distance + wrong};
-    return {pulse.Position + wrong, pulse.Distance + wrong};
+        return {pulse.Probe.Away + wrong};
+    return {pulse.Probe.Along + wrong, pulse.Probe.Away + wrong};
 }
 
 CSimulatedInstrument::Pulse CSimulatedInstrument::AdvanceMotor(int64_t time, double seconds,
@@ -76,8 +76,8 @@ void CSimulatedInstrument::SendWhileDriving(std::vector<Pulse> pulses, double ra
     std::vector<Pulse> batch;
     for (Pulse& pulse : pulses) {
         pulse = AdvanceMotor(pulse.Time, 1 / rate, SimulatedMotor::Stride);
-        if (!batch.empty() && std::hypot(pulse.Position - batch.front().Position,
-                                         pulse.Distance - batch.front().Distance) > LongestWay)
+        if (!batch.empty() && std::hypot(pulse.Probe.Along - batch.front().Probe.Along,
+                                         pulse.Probe.Away - batch.front().Probe.Away) > LongestWay)
             SendData(std::exchange(batch, {}));
         batch.push_back(pulse);
     }
@@ -165,8 +165,8 @@ void CSimulatedInstrument::TakeProbe() {
         return;
     const Pulse here = PulseAt(m_now);
     m_raster.reset();
-    m_hand.Put(here.Position);
-    m_distance = here.Distance;
+    m_hand.Put(here.Probe.Along);
+    m_distance = here.Probe.Away;
 }
 
 void CSimulatedInstrument::SendData(std::vector<Pulse> pulses) {
@@ -304,10 +304,10 @@ int CSimulatedInstrument::PositioningFlags() const {
 QByteArray CSimulatedInstrument::Positioning(const Pulse& pulse) {
     Packer fields;
     if (PositioningFlags() & AirborneStatus)
-        fields << m_airborne.Fields({pulse.Position, pulse.Distance, pulse.Angle}, m_options.With);
+        fields << m_airborne.Fields(pulse.Probe, m_options.With);
     if (m_session.MotorOn)
-        fields << int32_t(m_motorPresent) << pulse.Position + m_options.With.Aside
-               << pulse.Distance + m_options.With.Aside;
+        fields << int32_t(m_motorPresent) << pulse.Probe.Along + m_options.With.Aside
+               << pulse.Probe.Away + m_options.With.Aside;
     return fields.Bytes;
 }
 

@@ -82,9 +82,7 @@ private:
     struct OrderInfo;
     struct Pulse {
         int64_t Time = 0; ///< microseconds
-        double Position = 0;
-        double Distance = 0; ///< from the microphones, or along the motor's Y axis
-        double Angle = 0;
+        ProbePose Probe;
     };
     struct RunningRaster {
         Raster Path;

@@ -165,11 +165,11 @@ QString CSimulatedInstrument::Order(const QString& line) {
          [](auto& it, auto& talk) {
              it.TakeProbe();
              const auto here = it.PulseAt(it.m_now);
-             it.m_hand.Carry(here.Position);
+             it.m_hand.Carry(here.Probe.Along);
              if (it.m_motorPresent && !it.IsMotorStuck())
                  it.m_motor.Drive({talk.Number(), talk.Number(1)}, {talk.Number(2), talk.Number(3)},
                                   it.m_now);
-             talk.Answer = QString::asprintf("at %.17g %.17g\n", here.Position, here.Distance);
+             talk.Answer = QString::asprintf("at %.17g %.17g\n", here.Probe.Along, here.Probe.Away);
          }},
         {"halt", "", "the motor stands at once", [](auto& it, auto&) { it.m_motor.Halt(); }},
         {"mount", "x|y", "puts the single encoder on this axis of the motor",
@@ -185,8 +185,8 @@ QString CSimulatedInstrument::Order(const QString& line) {
         {"where", "", "tells the probe's X and D, and the motor's height",
          [](auto& it, auto& talk) {
              const auto here = it.PulseAt(it.m_now);
-             talk.Answer =
-                 QString::asprintf("%.9g %.9g %.9g\n", here.Position, here.Distance, it.m_height);
+             talk.Answer = QString::asprintf("%.9g %.9g %.9g\n", here.Probe.Along, here.Probe.Away,
+                                             it.m_height);
          }},
         {"alarm", "STATE", "raises an alarm of the pulser; 0 ends it",
          [](auto& it, auto& talk) {
