@@ -37,6 +37,14 @@ TEST_F(SegmentTreeTest, KeepsSegmentsInOrderAndFindsTheInnermost) {
     }
 }
 
+TEST_F(SegmentTreeTest, RoundedEndsDontHideASegmentBehindTheOneAroundIt) {
+    const int last = Tree.AddSegment(52, 60.0001F, nullptr);
+    const int first = Tree.AddSegment(29.9999F, 38, nullptr);
+    EXPECT_EQ(Tree.FindIdAt(59), last);
+    EXPECT_EQ(Tree.FindIdAt(31), first);
+    EXPECT_EQ(Tree.GetDepthAt(31), 3);
+}
+
 TEST_F(SegmentTreeTest, ANewSegmentEndsAtItsNeighbours) {
     struct Case {
         float position, lower, upper;

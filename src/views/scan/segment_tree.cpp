@@ -3,6 +3,7 @@
 #include "model/channel/channel_fields.h"
 
 #include <algorithm>
+#include <numeric>
 
 int Segment::Level() const {
     return Parent ? Parent->Level() + 1 : 0;
@@ -23,8 +24,9 @@ int32_t CSegmentTree::InsertSegment(int32_t id, float start, float end,
         return id;
     }
     m_lastId = std::max(m_lastId, id);
-    const auto holds = [=](const Segment& s) { return s.Start <= start && end <= s.End; };
-    Segment* parent = Find(holds);
+    // In files, ends may lie a rounding outside the segment that it was picked in.
+    const float middle = std::midpoint(start, end);
+    Segment* parent = Find([=](const Segment& s) { return s.Start <= middle && middle <= s.End; });
     segment->Parent = parent ? parent : m_base.get();
     auto& siblings = segment->Parent->Children;
     siblings.push_back(std::move(segment));
