@@ -399,10 +399,14 @@ TEST_F(StripFiles, WhatIsNewerOrForeignIsTold) {
     }
     EXPECT_EQ(OpenStripFile(folder.filePath("none"), MultiStripFormat, context).Code, FileMissing);
 
-    const StripsOpened newerStrips = Open(StripFileBytes{.Block = 6}.Written().Bytes);
-    EXPECT_EQ(newerStrips.Data, nullptr);
-    EXPECT_FALSE(IsRead(newerStrips.Code));
-    EXPECT_EQ(GetResultText(newerStrips.Code), GetResultText(NewerVersion));
+    const QByteArray newerControls =
+        StripFileBytes().Written().Bytes.replace("CCtlStrip\x02", "CCtlStrip\x03");
+    for (const QByteArray& strips : {StripFileBytes{.Block = 6}.Written().Bytes, newerControls}) {
+        const StripsOpened newer = Open(strips);
+        EXPECT_EQ(newer.Data, nullptr);
+        EXPECT_FALSE(IsRead(newer.Code));
+        EXPECT_EQ(GetResultText(newer.Code), GetResultText(NewerVersion));
+    }
 }
 
 TEST_F(StripFiles, ImpossibleNumbersAreDamage) {

@@ -187,7 +187,12 @@ void LoadBlock(const FileSection& block, Strip& strip, LoadedBlock& loaded, JobC
     const int64_t first = file.Read<int32_t>(), count = file.Read<int32_t>() - first;
     Archive archive(file);
     BlockHead head{strip.Type(), strip.Tofd, strip.Fft};
-    head.Serialize(archive);
+    try {
+        head.Serialize(archive);
+    } catch (const ResultException& failure) { // of one of the classes in it
+        loaded.NewerVersion |= failure.Detail() == int(ArchiveResult::NewerVersion);
+        throw;
+    }
     if (first < 0 || count != head.Count)
         throw FormatSizeManagerException("A strip of impossible length");
 
