@@ -154,6 +154,36 @@ TEST_F(DefectsScreen, AnotherSelectionKeepsWhatWasEnteredAndCancelTakesItBack) {
     EXPECT_TRUE(Rows()[0].endsWith("Reject"));
 }
 
+TEST_F(DefectsScreen, AListOfANewerProgramIsNotReplacedWithoutAWordOfWhatIsLost) {
+    OpenSample();
+    Search();
+    Shown()->Save(list);
+    WaitForWork();
+    QFile file(list);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    const QByteArray tag(reinterpret_cast<const char*>(u"CBScanCtrl"), 22);
+    const qsizetype version = file.readAll().indexOf(tag) + tag.size();
+    ASSERT_TRUE(file.seek(version) && file.write("\x7F", 1) == 1);
+    file.close();
+
+    DialogScript script;
+    const auto answer = [&](const QString& text, int button) {
+        script.In<CNoticeBox>([=](CNoticeBox& box) {
+            EXPECT_EQ(box.Content().Text, text);
+            box.Control<QAbstractButton>(button).click();
+        });
+    };
+    answer(GetResultText(ResultCode::NewerVersion), IDOK);
+    ASSERT_EQ(Open(list), ResultCode::Ok);
+    WaitForDefects();
+    for (const Text question : {Text::ReplacePartlyReadQuestion, Text::ReplaceFileQuestion}) {
+        script.ChooseFile(list);
+        answer(LangText(question).arg("list.lbdf"), IDYES);
+        Press(Dialog::SaveButton);
+        WaitForWork();
+    }
+}
+
 TEST_F(DefectsScreen, DefectsThatOverlapBecomeOne) {
     using enum InstrumentKey;
     OpenSample();

@@ -101,5 +101,6 @@ private:
     CCTL_DefectsTable& m_table;
     CCTL_DefectEdit& m_edit;
     std::optional<BorrowedView> m_borrowed;
-    ProgressJob m_work; ///< may be reading the scan
+    QString m_partlyReadFile; ///< a newer program's, which what is shown was read from
+    ProgressJob m_work;       ///< may be reading the scan
 };

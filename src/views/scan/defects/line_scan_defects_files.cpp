@@ -14,13 +14,11 @@
 #include "views/scan/defects/defects_table.h"
 #include "views/scan/defects/line_scan_defects.h"
 
-static FileDialogOptions DefectListOptions(const LineScanDefectsSetup& setup,
-                                           const FileState& list = {}) {
+static FileDialogOptions DefectListOptions(const LineScanDefectsSetup& setup) {
     return {.Folder = setup.Folder,
             .Kinds = {{MakeProductCaption(LangText(setup.Kind.Description)), setup.Kind.Extension}},
             .Prefix = QStringLiteral("DEF"),
-            .Title = QStringLiteral("Pelvista ") + LangText(Text::SelectFile),
-            .OpenedFile = list};
+            .Title = QStringLiteral("Pelvista ") + LangText(Text::SelectFile)};
 }
 
 void CDLG_LineScanDefects::RememberFolderOf(const QString& path) {
@@ -58,6 +56,7 @@ void CDLG_LineScanDefects::ShowList(DefectList list, const FileState& file) {
     m_edit.ClearDefect();
     m_borrowed->Show(std::move(list.Scan));
     KeepWork(file, {});
+    m_partlyReadFile = list.Code == ResultCode::Ok ? QString() : FilePath();
     m_setup.InspectionName = FilePath();
     RememberFolderOf(FilePath());
     SetTexts();
@@ -67,7 +66,10 @@ void CDLG_LineScanDefects::ShowList(DefectList list, const FileState& file) {
 }
 
 void CDLG_LineScanDefects::AskAndSave(std::function<void()> saved) {
-    if (const auto path = ShowSaveFileDialog(this, DefectListOptions(m_setup, File())))
+    FileDialogOptions options = DefectListOptions(m_setup);
+    options.OpenedFile = File();
+    options.PartlyReadFile = m_partlyReadFile;
+    if (const auto path = ShowSaveFileDialog(this, options))
         Save(*path, std::move(saved));
 }
 
@@ -81,6 +83,8 @@ void CDLG_LineScanDefects::Save(const QString& path, std::function<void()> saved
         [this, path, saved](std::future<ScanSaved>& outcome) {
             const ScanSaved result = Settled(this, outcome.get());
             if (result.Code == ResultCode::Ok) {
+                if (path == m_partlyReadFile)
+                    m_partlyReadFile.clear();
                 KeepWork(FileState(path), Evaluation());
                 SetTexts();
             }
