@@ -155,6 +155,16 @@ TEST(MotorScreen, AnEncoderThatRunsTheWrongWayIsToldAndPutsNoFlawElsewhere) {
     }
 }
 
+/// Lines may take a minute, and none of them is recorded.
+TEST(MotorScreen, AnEncoderAcrossTheLinesThatRunsTheWrongWayIsToldOnTheThird) {
+    MotorDesk desk(MotorPatch(ScanPattern::Width, 2));
+    desk.Order("backwards on 2");
+    desk.Order("habit stuck 4");
+    desk.GetReady();
+    desk.Start();
+    EXPECT_TRUE(desk.Soon([&] { return desk.Status().contains("another place"); }));
+}
+
 /// A square map would come out whole, with its flaws elsewhere.
 TEST(MotorScreen, EncodersInEachOthersInputsAreTold) {
     CScanSample sample = MotorPatch(ScanPattern::Width, 2);

@@ -249,7 +249,9 @@ void MotorScanner::CompareWithMotor(const ProbePosition& counted) {
     const MotorPlace origin = m_positioning.Scan.Origin;
     const double aside =
         std::hypot(m_place->X - origin.X - counted.X, m_place->Y - origin.Y - counted.Y);
-    if (aside > Astray && !std::exchange(m_toldAstray, true))
+    // No motor runs so far over. From line to line, it may take an hour to be that far aside.
+    const bool before = std::min(counted.X, counted.Y) < -std::max(m_positioning.Index, 2.0);
+    if ((before || aside > Astray) && !std::exchange(m_toldAstray, true))
         m_screen.Services().ShowStatusMessage(LangText(Text::EncodersGroup),
                                               LangText(Text::EncodersAstray));
 }
