@@ -14,6 +14,7 @@ static void SaveSomewhere(IUnsavedWork& work, Unattended& nobody) {
     for (const QString& refuge : QStringList(QString()) + refuges) {
         const qsizetype before = nobody.Files.size();
         nobody.Refuge = refuge;
+        nobody.Failures.clear();
         work.SaveWork([] {});
         const QStringList made = nobody.Files.mid(before);
         if (std::ranges::none_of(

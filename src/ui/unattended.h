@@ -8,7 +8,7 @@
 /// shown then: a question gets the answer that Enter gives, and a file the name that is proposed.
 struct Unattended {
     QStringList Files;    ///< that were given a name
-    QStringList Failures; ///< those that TellFailure speaks of
+    QStringList Failures; ///< of the last save: what TellFailure speaks of
     QString Refuge;       ///< the folder for them, when their own has failed
 };
 

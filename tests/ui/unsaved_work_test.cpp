@@ -1,7 +1,12 @@
 #include "support/dialog_script.h"
 #include "support/wait_until.h"
+#include "ui/file_dialog.h"
+#include "ui/message_box.h"
 #include "ui/notice_box.h"
+#include "ui/unattended.h"
 #include "ui/unsaved_work.h"
+
+#include <QTemporaryDir>
 
 namespace {
 
@@ -13,7 +18,36 @@ struct Holder : Base, IUnsavedWork {
     QString Question;
 };
 
+/// A large one finds no room on any disk.
+template <class Base>
+struct Scan : Holder<Base> {
+    Scan(QWidget* parent, const QString& folder, bool isLarge)
+        : Holder<Base>(parent), Folder(folder), IsLarge(isLarge) {
+        this->Question = QStringLiteral("Save?");
+    }
+    void SaveWork(std::function<void()>) override {
+        const QString path = *ShowSaveFileDialog(
+            this, {.Folder = Folder, .Kinds = {{"Scans", "scan"}}, .Prefix = "S"});
+        if (IsLarge)
+            TellFailure(this, "Not saved", path, "No room");
+        else
+            EXPECT_TRUE(QFile(path).open(QIODevice::WriteOnly));
+    }
+    QString Folder;
+    bool IsLarge;
+};
+
 } // namespace
+
+TEST(UnsavedWork, OfAWindowIsNotTakenForLostBecauseThatOfAnotherIs) {
+    const QTemporaryDir folder;
+    Scan<QWidget> window(nullptr, folder.path(), false);
+    const Scan<QDialog> dialog(&window, folder.path(), true); // is saved first
+    const QStringList files = SaveUnattended();
+    ASSERT_EQ(files.size(), 2);
+    EXPECT_FALSE(QFile::exists(files[0]));
+    EXPECT_EQ(QFileInfo(files[1]).path(), folder.path());
+}
 
 TEST(UnsavedWork, IsAskedAboutAlsoBelowADialogThatHoldsNone) {
     Holder<QWidget> window;
