@@ -9,8 +9,13 @@
 // QSaveFile finds the place and does the renaming. The bytes go past it: its commit() passes over
 // a failure of its buffer and of the disk.
 
-SafeFile::SafeFile(const QString& path, Readers readers)
-    : m_file(path), m_isNew(!QFileInfo::exists(path)) {
+/// An invalid time when there is none.
+static std::pair<QDateTime, qint64> StateOf(const QString& path) {
+    const QFileInfo file(path);
+    return {file.lastModified(), file.size()};
+}
+
+SafeFile::SafeFile(const QString& path, Readers readers) : m_file(path), m_before(StateOf(path)) {
     errno = 0;
     if (Check(m_file.open(QIODevice::WriteOnly)) && readers == Readers::OnlyOwner)
         m_file.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner);
@@ -58,8 +63,10 @@ bool SafeFile::Commit() {
     // A network drive may tell only now that it is full.
     if (m_error != 0 || !Check(IsOnDisk(m_file.handle())))
         return false;
-    // Two computers may have found the same name free. Whoever is later has nobody's word for it.
-    if (m_isNew && QFileInfo::exists(m_file.fileName())) {
+    // Two computers may have found the same name free, or replace the same file. Whoever is later
+    // has nobody's word for it.
+    const QString path = m_file.fileName();
+    if (QFileInfo::exists(path) && StateOf(path) != m_before) {
         m_error = EEXIST;
         return false;
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDateTime>
 #include <QSaveFile>
 
 #include <span>
@@ -29,7 +30,7 @@ private:
     bool Check(bool succeeded);
 
     QSaveFile m_file;
-    const bool m_isNew; ///< there was none in its place
+    const std::pair<QDateTime, qint64> m_before; ///< time and size of the file in its place
     int64_t m_size = 0;
     int m_error = 0;
 };

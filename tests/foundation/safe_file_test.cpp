@@ -80,13 +80,14 @@ TEST_F(SafeFiles, AreThereWhenTheStickIsPulledOutRightAfterwards) {
     EXPECT_EQ(synced.back(), std::pair(folder.path(), QByteArray("new"))) << "then their name";
 }
 
-TEST_F(SafeFiles, LeaveWhatAnotherComputerHasSavedUnderTheSameFreeName) {
-    const QString free = folder.filePath("BS000012.lbsi");
-    SafeFile mine(free), others(free);
-    mine.Write("mine");
-    others.Write("another's");
-    EXPECT_TRUE(others.Commit());
-    EXPECT_FALSE(mine.Commit());
-    EXPECT_EQ(mine.Error(), EEXIST);
-    EXPECT_EQ(FileReader::LoadBytes(free), "another's");
+TEST_F(SafeFiles, LeaveWhatAnotherComputerHasSavedMeanwhile) {
+    for (const QString& name : {folder.filePath("free.lbsi"), path}) {
+        SafeFile mine(name), others(name);
+        mine.Write("mine");
+        others.Write("another's");
+        EXPECT_TRUE(others.Commit());
+        EXPECT_FALSE(mine.Commit());
+        EXPECT_EQ(mine.Error(), EEXIST);
+        EXPECT_EQ(FileReader::LoadBytes(name), "another's");
+    }
 }
