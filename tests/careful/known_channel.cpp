@@ -258,6 +258,8 @@ Notes KnownChannel::NotesForFile() const {
     Notes notes = Known;
     if (notes.Slope) // without the curve behind it moving
         notes.Lock.reset();
+    if (Choice(Param::IEActive) == 1) // it has the surface that is shown
+        notes.LastSurface = double(Shown(Param::ProbeDelay));
     for (const KnownSetting& setting : Settings)
         if (const auto set = notes.Set.find(setting.Id);
             set != notes.Set.end() && IsHidden(setting.Id) && !IsHeldByFile(setting.Id)) {
