@@ -42,10 +42,13 @@ bool CParamControl::HasStepSizes() const {
 }
 
 void CParamControl::SetParam(CPulrecParam* param) {
-    m_param = param;
+    const bool isOther = std::exchange(m_param, param) != param;
     const int interval = param ? param->RepeatInterval() : -1;
-    for (CSmallButton* arrow : {&m_down, &m_up})
+    for (CSmallButton* arrow : {&m_down, &m_up}) {
+        if (isOther)
+            arrow->SetAutoRepeat(0); // it may be held, for the one before
         arrow->SetAutoRepeat(interval == -1 ? RepeatMs : interval);
+    }
     m_lastStepUp.invalidate();
     UpdateButtons();
     Redraw();

@@ -88,6 +88,26 @@ TEST(ParamControl, StepsAParameterBetweenItsLimits) {
     EXPECT_FALSE(up->isEnabled() || down->isEnabled() || size->isEnabled());
 }
 
+TEST(ParamControl, AHeldArrowStepsNoParameterThatTakesThePlace) {
+    CPulrecParam held, next;
+    held.Setup(Offset());
+    next.Setup(Offset());
+    CParamControl control;
+    control.SetDirect(true);
+    control.Bind(held);
+    control.resize(300, 40);
+    control.show();
+    CSmallButton* up = Buttons(control)[2];
+    QTest::mousePress(up, Qt::LeftButton);
+    EXPECT_GT(held.GetValue(), 5);
+    control.Bind(next); // a key has turned the page
+    QTest::qWait(500);
+    QTest::mouseRelease(up, Qt::LeftButton);
+    EXPECT_EQ(next.GetValue(), 5);
+    Press(up);
+    EXPECT_GT(next.GetValue(), 5);
+}
+
 TEST(ParamControl, TellsWhichKeyItBelongsTo) {
     CPulrecParam param;
     param.Setup(Offset());
