@@ -209,6 +209,8 @@ void CDLG_NumPad::Type(char key) {
     int end = selected ? display.selectionEnd() : start;
     if (m_rounded && !selected && end == text.size() && key != '\b' && key != '-')
         return;
+    if (key == '.' && !selected && start > 0 && text[start - 1] == u'.') // the key was held
+        return;
     const bool onlyPoint = key == '.' && selected && all && !m_wasTyped; // which is no number yet
     m_wasTyped = !onlyPoint;
     if (m_refused)

@@ -68,6 +68,7 @@ TEST(NumPad, WhatIsTypedIsWhatIsMeant) {
         {30, 0, "-20", "-20"},      {0, 0, "12-5", "-125"},     {0, 1, "1.2-5", "-1.3"},
         {-30, 0, "20", "20"},       {-30, 0, "--5", "5"},       {30, 0, "--", "30"},
         {0, 1, "-2.4", "-2.4"},     {0, 1, "-0.4", "-0.4"},     {0, 2, "--5", "5.00"},
+        {0, 1, "3..5", "3.5"},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.keys);
@@ -106,7 +107,7 @@ TEST(NumPad, NamesTheLimitInPlaceOfTakingAnotherNumber) {
     QTest::keyClick(&unchanged, Qt::Key_Return);
     EXPECT_EQ(unchanged.Value, 80 / 25.4) << "not what the display has rounded";
 
-    for (const auto& [keys, value] : {std::pair(".", 30.0), {".5", 0.5}, {"0.", 0}}) {
+    for (const auto& [keys, value] : {std::pair(".", 30.0), {"..", 30}, {".5", 0.5}, {"0.", 0}}) {
         CDLG_NumPad slip;
         slip.Value = 30;
         slip.SetDecimals(1);
