@@ -9,6 +9,7 @@
 #include "setup/pulser/pulrec_dlg.h"
 #include "support/dialog_script.h"
 #include "support/full_disk.h"
+#include "support/newer_file.h"
 #include "support/wait_until.h"
 #include "ui/file_work.h"
 #include "ui/num_pad.h"
@@ -390,24 +391,13 @@ TEST_F(UnsavedWork, ComesWithTheWordThatItsFileHasChanged) {
 TEST_F(UnsavedWork, ReplacesNoFileOfANewerProgramWithoutAWordOfWhatIsLost) {
     const QTemporaryDir folder;
     const QString path = CopyInto(folder, "lmss");
-    QFile file(path);
-    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
-    const QByteArray tag(reinterpret_cast<const char*>(u"CDLG_MultiStrip"), 32);
-    const qsizetype version = file.readAll().indexOf(tag) + tag.size();
-    ASSERT_TRUE(file.seek(version) && file.write("\x7F", 1) == 1);
-    file.close();
+    MakeNewer(path, u"CDLG_MultiStrip");
 
     DialogScript script;
-    const auto answer = [&](const QString& text, int button) {
-        script.In<CNoticeBox>([=](CNoticeBox& box) {
-            EXPECT_EQ(box.Content().Text, text);
-            box.Control<QAbstractButton>(button).click();
-        });
-    };
-    answer(GetResultText(ResultCode::NewerVersion), IDOK);
+    AnswerBox(script, GetResultText(ResultCode::NewerVersion), IDOK);
     CBaseDialog* window = Open(path);
     script.ChooseFile(path);
-    answer(LangText(Text::ReplacePartlyReadQuestion).arg("copy.lmss"), IDYES);
+    AnswerBox(script, LangText(Text::ReplacePartlyReadQuestion).arg("copy.lmss"), IDYES);
     PressKeys(*window, {InstrumentKey::F12});
 }
 

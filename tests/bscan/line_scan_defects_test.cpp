@@ -8,6 +8,7 @@
 #include "support/box_reader.h"
 #include "support/byte_writer.h"
 #include "support/dialog_script.h"
+#include "support/newer_file.h"
 #include "support/wait_until.h"
 #include "tools/color_palette.h"
 #include "ui/unattended.h"
@@ -159,26 +160,15 @@ TEST_F(DefectsScreen, AListOfANewerProgramIsNotReplacedWithoutAWordOfWhatIsLost)
     Search();
     Shown()->Save(list);
     WaitForWork();
-    QFile file(list);
-    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
-    const QByteArray tag(reinterpret_cast<const char*>(u"CBScanCtrl"), 22);
-    const qsizetype version = file.readAll().indexOf(tag) + tag.size();
-    ASSERT_TRUE(file.seek(version) && file.write("\x7F", 1) == 1);
-    file.close();
+    MakeNewer(list, u"CBScanCtrl");
 
     DialogScript script;
-    const auto answer = [&](const QString& text, int button) {
-        script.In<CNoticeBox>([=](CNoticeBox& box) {
-            EXPECT_EQ(box.Content().Text, text);
-            box.Control<QAbstractButton>(button).click();
-        });
-    };
-    answer(GetResultText(ResultCode::NewerVersion), IDOK);
+    AnswerBox(script, GetResultText(ResultCode::NewerVersion), IDOK);
     ASSERT_EQ(Open(list), ResultCode::Ok);
     WaitForDefects();
     for (const Text question : {Text::ReplacePartlyReadQuestion, Text::ReplaceFileQuestion}) {
         script.ChooseFile(list);
-        answer(LangText(question).arg("list.lbdf"), IDYES);
+        AnswerBox(script, LangText(question).arg("list.lbdf"), IDYES);
         Press(Dialog::SaveButton);
         WaitForWork();
     }
