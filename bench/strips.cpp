@@ -101,7 +101,7 @@ void MainFrequency(benchmark::State& state) {
 }
 
 void BareTransforms(benchmark::State& state) {
-    const int length = 4 * Scan().Strips.back().Settings().Spectrum.FftLength;
+    const int length = 4 * Scan().Strips.back().Settings().FftLength();
     const kiss_fftr_cfg plan = kiss_fftr_alloc(length, 0, nullptr, nullptr);
     std::vector<float> input(size_t(length), 0);
     std::ranges::copy(Scan().Strips.back().Traces(0).First, input.begin());
