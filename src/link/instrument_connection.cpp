@@ -163,11 +163,7 @@ void CInstrumentConnection::DispatchInstrumentMessage(int32_t code, FileReader& 
                        payload.BytesLeft() > 0 ? payload.Read<uint8_t>() : 0);
     case Incoming::PulserAlarm:
         payload.Read(m_pulserAlarm);
-        m_alarmSettledBy = {};
-        if (m_pulserAlarm != 0)
-            return SettlePulserAlarm();
-        m_alarmTold = false;
-        return Forward(MessageId::Alarm);
+        return SettlePulserAlarm();
     case Incoming::MotorZPosition:
         payload.Read(CurrentInstrument().MotorZ);
         ::Send(m_activeScreen, {MessageId::MotorZPosition, 0, CurrentInstrument().MotorZ});
@@ -190,15 +186,20 @@ void CInstrumentConnection::Forward(MessageId id, int code) {
 
 void CInstrumentConnection::SetActiveScreen(const TargetRef& screen) {
     m_activeScreen = screen;
-    if (m_pulserAlarm != 0 && screen && screen != m_alarmSettledBy)
+    const bool knows = screen == m_alarmSettledBy;
+    if (screen && knows != (m_pulserAlarm != 0))
         QTimer::singleShot(0, this, &CInstrumentConnection::SettlePulserAlarm);
 }
 
-/// The screen that works with the pulser makes it safe, or else we do: an alarm may begin in a menu
-/// or on a set-up page, and outlive it.
+/// The screen that works with the pulser makes it safe, or else we do: an alarm may begin or end in
+/// a menu, on a set-up page or behind a recorded scan.
 void CInstrumentConnection::SettlePulserAlarm() {
-    if (m_pulserAlarm == 0)
-        return;
+    if (m_pulserAlarm == 0) {
+        m_alarmTold = false;
+        if (m_activeScreen == m_alarmSettledBy)
+            m_alarmSettledBy = {};
+        return Forward(MessageId::Alarm);
+    }
     const bool told = std::exchange(m_alarmTold, true);
     if (::Send(m_activeScreen, {MessageId::Alarm, m_pulserAlarm})) {
         m_alarmSettledBy = m_activeScreen;

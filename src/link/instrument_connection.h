@@ -79,7 +79,7 @@ private:
     TargetRef m_activeScreen;
 
     int m_pulserAlarm = 0;      ///< as the instrument told it last; 0 for none
-    TargetRef m_alarmSettledBy; ///< the screen that has dealt with it
+    TargetRef m_alarmSettledBy; ///< the screen that has dealt with one, and not heard of its end
     bool m_alarmTold = false;
 
     QElapsedTimer m_lastWarning;

@@ -285,6 +285,30 @@ TEST_F(ConnectionTest, APulserAlarmIsDealtWithByTheScreenOrElseHere) {
     EXPECT_EQ(screen.Alarms, 1);
 }
 
+/// Like a live scan behind a recorded one.
+TEST_F(ConnectionTest, AScreenThatWasAwayHearsThatItsAlarmHasEnded) {
+    struct PulsingScreen : MessageTarget {
+        intptr_t OnMessage(const Message& message) override {
+            if (message.id == MessageId::Alarm)
+                Alarm = message.code;
+            return message.id == MessageId::Alarm;
+        }
+        int Alarm = 0;
+    } live;
+    RunningSimulator simulator;
+    ASSERT_TRUE(Connect(simulator.Address()));
+    m_connection.SetActiveScreen(&live);
+    simulator.Order("alarm 1");
+    ASSERT_TRUE(WaitUntil([&] { return live.Alarm == 1; }));
+    m_connection.SetActiveScreen(&m_screen);
+    m_screen.Notices.clear();
+    simulator.Order("alarm 0");
+    simulator.Order("send 8200");
+    ASSERT_TRUE(WaitUntil([&] { return m_screen.Heard(MessageId::EncodersZeroed); }));
+    m_connection.SetActiveScreen(&live);
+    EXPECT_TRUE(WaitUntil([&] { return live.Alarm == 0; }));
+}
+
 TEST_F(ConnectionTest, ThePulseRateOfTheInstrumentIsNotSentBack) {
     // What the screen changes because of it does go out.
     class Follower : public MessageTarget {
