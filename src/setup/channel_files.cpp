@@ -302,7 +302,7 @@ bool OpenChannelFile(QWidget* screen, CPulrec& channel, const QString& path,
         return false;
     }
     channel.SendAllParams();
-    TellIfNewer(screen, result);
+    TellIfNewer(screen, FileState(path), result);
     SettleChannelFile(screen, channel);
     RememberInFile(channel);
     return true;

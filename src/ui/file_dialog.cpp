@@ -112,6 +112,16 @@ static QString FolderToShow(const QString& folder) {
     return IsFolderThere(folder) && !IsMediumOut(folder) ? folder : Paths::ResultsRoot();
 }
 
+static std::vector<FileState>& PartlyReadFiles() {
+    static std::vector<FileState> files;
+    return files;
+}
+
+void NotePartlyRead(const FileState& file) {
+    std::erase_if(PartlyReadFiles(), [&](const FileState& each) { return each.Is(file.Path()); });
+    PartlyReadFiles().push_back(file);
+}
+
 static bool MayWrite(QWidget* owner, const QString& path, const FileDialogOptions& options) {
     const QString folder = QFileInfo(path).path();
     if (!QFileInfo(folder).isDir() || IsMediumOut(folder)) {
@@ -125,9 +135,9 @@ static bool MayWrite(QWidget* owner, const QString& path, const FileDialogOption
     if (!options.AskToReplace || !QFileInfo::exists(path))
         return true;
     const bool changed = options.OpenedFile.Is(path) && options.OpenedFile.HasChanged();
-    const bool partlyRead = !options.PartlyReadFile.isEmpty() &&
-                            QFileInfo(path).canonicalFilePath() ==
-                                QFileInfo(options.PartlyReadFile).canonicalFilePath();
+    const bool partlyRead = std::ranges::any_of(PartlyReadFiles(), [&](const FileState& file) {
+        return file.Is(path) && !file.HasChanged();
+    });
     const QString question = LangText(changed      ? Text::ReplaceChangedQuestion
                                       : partlyRead ? Text::ReplacePartlyReadQuestion
                                                    : Text::ReplaceFileQuestion)

@@ -28,12 +28,13 @@ struct FileDialogOptions {
     QString Prefix = {}; ///< the next free numbered name is proposed, as "BS" for BS000001.lbsi
     QString Name = {};   ///< proposed instead
     QString Title = {};
-    bool AskToReplace = true; ///< off where the caller has a better question
-    /// The question whether to replace one of these says what else would be lost: that the file
-    /// has changed since it was opened, or may hold more than could be read of it.
-    FileState OpenedFile = {};
-    QString PartlyReadFile = {};
+    bool AskToReplace = true;  ///< off where the caller has a better question
+    FileState OpenedFile = {}; ///< who replaces it is told if it has changed since
 };
+
+/// This file may hold more than could be read of it. Whoever replaces it, from whichever window, is
+/// told that the rest is lost.
+void NotePartlyRead(const FileState& file);
 
 /// Asks where to save: with a dialog like those of the desktop, on the instrument with
 /// CFileDialogEx. The path has the extension of its kind, and the operator agreed to replace a

@@ -3,6 +3,7 @@
 #include "foundation/result_info.h"
 #include "platform/drives.h"
 #include "platform/station.h"
+#include "ui/file_dialog.h"
 #include "ui/message_box.h"
 #include "ui/modal.h"
 #include "ui/modeless_notice.h"
@@ -33,9 +34,11 @@ void TellDeviceNewsSoon(QWidget& screen, const QString& text, MessageIcon icon) 
     });
 }
 
-void TellIfNewer(QWidget* owner, ResultCode read) {
-    if (read == ResultCode::NewerVersion)
-        ModalMessageBox(owner, GetResultText(read), MessageIcon::Information);
+void TellIfNewer(QWidget* owner, const FileState& file, ResultCode read) {
+    if (read != ResultCode::NewerVersion)
+        return;
+    NotePartlyRead(file);
+    ModalMessageBox(owner, GetResultText(read), MessageIcon::Information);
 }
 
 QString UsableFolder(const QString& folder, const QString& otherwise) {

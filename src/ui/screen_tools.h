@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/result_code.h"
+#include "platform/file_state.h"
 #include "platform/paths.h"
 #include "ui/notice_box.h"
 
@@ -22,8 +23,9 @@ void AfterKey(QWidget& screen, std::function<void()> command);
 void TellSoon(QWidget& screen, const QString& text, MessageIcon icon);
 /// The same for TellDeviceNews, which waits for nobody.
 void TellDeviceNewsSoon(QWidget& screen, const QString& text, MessageIcon icon);
-/// That a file which was read with this result comes from a newer program; else nothing.
-void TellIfNewer(QWidget* owner, ResultCode read);
+/// That a file which was read with this result comes from a newer program; else nothing. Who
+/// replaces it is told, too.
+void TellIfNewer(QWidget* owner, const FileState& file, ResultCode read);
 
 /// For a file dialog to begin in: this folder, or else the other one. It is made if need be, but
 /// only among the results: that of a stick that was taken out would lie beneath the stick.

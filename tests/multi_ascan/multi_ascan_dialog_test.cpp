@@ -2,6 +2,7 @@
 #include "devtools/samples/view_package_sample.h"
 #include "foundation/inch.h"
 #include "foundation/language.h"
+#include "foundation/result_info.h"
 #include "model/channel/dgs_data.h"
 #include "model/multi_ascan.h"
 #include "setup/channel_files.h"
@@ -9,6 +10,7 @@
 #include "setup/multi_ascan/option_selector.h"
 #include "support/connected_instrument.h"
 #include "support/dialog_script.h"
+#include "support/newer_file.h"
 #include "ui/notice_box.h"
 #include "ui/zoom_label.h"
 
@@ -418,6 +420,24 @@ TEST_P(MetricViews, SavedOverTheVeryPackageThatIsBeingOpenedTheyStay) {
     ASSERT_TRUE(WaitUntil([&] { return FreezeCaption() == "Peak Hold"; }));
     EXPECT_EQ(Shown->Grid().Count(), 2);
     EXPECT_EQ(View(0).GetParamInt(Param::aThreshold), 66);
+}
+
+TEST_P(MetricViews, ReplaceNoPackageOfANewerProgramWithoutAWordOfWhatIsLost) {
+    House.preferences.SetDefaultFolder(ScanStage::MultiAScan, Folder.path());
+    const QString path = Folder.filePath("newer.lmlt");
+    ViewPackage package = PlateViews();
+    MakeNewer(package.WideChannel, u"VEX7-4");
+    ASSERT_EQ(SaveViewPackage(path, package), ResultCode::Ok);
+    Open({.Scan = ScanStage::MultiAScan});
+    DialogScript script;
+    script.ChooseFile(path).Press<CNoticeBox>(IDNO); // the wide channel was set up before
+    AnswerBox(script, GetResultText(ResultCode::NewerVersion), IDOK);
+    Shown->Control<CSmallButton>(Screen::IdOpen).click();
+    for (const Text question : {Text::ReplacePartlyReadQuestion, Text::ReplaceFileQuestion}) {
+        script.ChooseFile(path);
+        AnswerBox(script, LangText(question).arg("newer.lmlt"), IDYES);
+        Shown->Control<CSmallButton>(Screen::IdSave).click();
+    }
 }
 
 /// As long as its A-scan stands still, the pulse is that of the file.

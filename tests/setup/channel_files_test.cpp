@@ -111,6 +111,7 @@ TEST_F(ChannelFileCommands, WithShiftTheAScanGoesToExcel) {
     SaveChannel(&screen, channel);
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files),
               QStringList({"PU000001.xls", "PU000002.xls"}));
+    QTest::keyRelease(screen.windowHandle(), Qt::Key_A); // nobody holds Shift any more
 }
 
 TEST_F(ChannelFileCommands, AFailedSaveIsTold) {
@@ -160,6 +161,13 @@ TEST_F(ChannelFileCommands, ANewerFileIsShownWithItsMessage) {
     ExpectBox(GetResultText(ResultCode::NewerVersion));
     EXPECT_TRUE(OpenChannelFile(&screen, channel, folder.filePath("newer.prms")));
     EXPECT_EQ(Value(Param::Gain), 30);
+
+    for (const Text question : {Text::ReplacePartlyReadQuestion, Text::ReplaceFileQuestion}) {
+        script.Press<CDLG_FileTypeMenu>(CDLG_FileTypeMenu::Params);
+        script.ChooseFile(folder.filePath("newer.prms"));
+        ExpectBox(LangText(question).arg("newer.prms"), IDYES);
+        SaveChannel(&screen, channel);
+    }
 }
 
 TEST_F(ChannelFileCommands, TheLogicOfAFileHoldsForItsAScanAlone) {

@@ -7,15 +7,21 @@
 
 #include <string>
 
-/// Turns a file into one of a newer program: nobody knows this version of the class in it.
+/// Makes a file's content one of a newer program: nobody knows this version of the class in it.
+inline void MakeNewer(QByteArray& file, const std::u16string& inner) {
+    const QByteArray tag(reinterpret_cast<const char*>(inner.c_str()),
+                         qsizetype(2 * (inner.size() + 1))); // with the zero behind it
+    const qsizetype found = file.indexOf(tag);
+    ASSERT_GE(found, 0);
+    file[found + tag.size()] = '\x7F';
+}
+
 inline void MakeNewer(const QString& path, const std::u16string& inner) {
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::ReadWrite));
-    const QByteArray tag(reinterpret_cast<const char*>(inner.c_str()),
-                         qsizetype(2 * (inner.size() + 1))); // with the zero behind it
-    const qsizetype found = file.readAll().indexOf(tag);
-    ASSERT_GE(found, 0);
-    ASSERT_TRUE(file.seek(found + tag.size()) && file.write("\x7F", 1) == 1);
+    QByteArray content = file.readAll();
+    MakeNewer(content, inner);
+    ASSERT_TRUE(file.seek(0) && file.write(content) == content.size());
 }
 
 /// Expects a box with exactly this text.

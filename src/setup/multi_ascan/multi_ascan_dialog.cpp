@@ -106,7 +106,7 @@ void CDLG_MultiAscan::OpenFile(const FileOpened& opened) {
     m_grid->TakePackage(package);
     KeepWork(file, Evaluation());
     // When there is a window to tell it over.
-    QTimer::singleShot(0, this, [this, result] { TellIfNewer(this, result); });
+    QTimer::singleShot(0, this, [this, result] { TellIfNewer(this, File(), result); });
     opened(ResultCode::Ok);
 }
 
@@ -403,5 +403,5 @@ void CDLG_MultiAscan::OnOpen() {
     RememberViewsInFile();
     WideChannel().SendAllParams();
     m_live->Mode->SendModeOn();
-    TellIfNewer(this, result);
+    TellIfNewer(this, file, result);
 }

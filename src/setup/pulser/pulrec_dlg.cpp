@@ -134,7 +134,7 @@ void CPulrecDlg::OpenFile(const FileOpened& opened) {
                                TellFailure(this, LangText(Text::FileNotOpened), path, result);
                                return LeaveScreen(this, StageResult::Back);
                            }
-                           TellIfNewer(this, result);
+                           TellIfNewer(this, file, result);
                            SettleChannelFile(this, Channel());
                            KeepWork(file, Evaluation());
                            if (m_parts)

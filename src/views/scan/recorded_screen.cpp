@@ -156,10 +156,11 @@ QString CRecordedScreen::SaveQuestion() const {
 
 void CRecordedScreen::TellWhatIsMissing(ResultCode read) {
     const QString damage = Damage();
-    m_partlyReadFile = read == ResultCode::Ok && damage.isEmpty() ? QString() : m_path;
-    TellIfNewer(this, read);
-    if (!damage.isEmpty())
-        ModalMessageBox(this, damage);
+    TellIfNewer(this, File(), read);
+    if (damage.isEmpty())
+        return;
+    NotePartlyRead(File());
+    ModalMessageBox(this, damage);
 }
 
 bool CRecordedScreen::Agrees(Text question) {
@@ -189,13 +190,11 @@ void CRecordedScreen::SaveScan(std::function<void()> saved) {
     const CCameraManager::Aside aside(m_camera);
     const bool isFree = File().IsGone() && !QFileInfo::exists(m_path);
     const QString name = isFree ? GetFileNameFromPath(m_path) : QString();
-    const std::optional<QString> path =
-        ShowSaveFileDialog(this, {.Folder = InspectionFolder(),
-                                  .Kinds = {InspectionKind()},
-                                  .Prefix = FilePrefix(),
-                                  .Name = name,
-                                  .OpenedFile = File(),
-                                  .PartlyReadFile = m_partlyReadFile});
+    const std::optional<QString> path = ShowSaveFileDialog(this, {.Folder = InspectionFolder(),
+                                                                  .Kinds = {InspectionKind()},
+                                                                  .Prefix = FilePrefix(),
+                                                                  .Name = name,
+                                                                  .OpenedFile = File()});
     if (!path)
         return;
     SetDefaultFolderOf(this, SplitFilePath(*path).folder);
@@ -209,8 +208,6 @@ void CRecordedScreen::SaveInspection(const QString& path, std::function<void()> 
                   evaluation = Evaluation()](std::future<ScanSaved>& outcome) {
                      const ScanSaved result = Settled(this, outcome.get());
                      if (result.Code == ResultCode::Ok) {
-                         if (path == m_partlyReadFile)
-                             m_partlyReadFile.clear();
                          TakeNewName(path);
                          KeepWork(FileState(path), evaluation);
                          OnFileSaved(path);

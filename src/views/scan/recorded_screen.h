@@ -161,7 +161,6 @@ private:
     void TakeNewName(const QString& path);
     void TellWhatIsMissing(ResultCode read);
 
-    QString m_partlyReadFile; ///< which what is shown was read from
     QString m_path;
     QString m_lastExport; ///< the next one is proposed there
 };

@@ -101,6 +101,5 @@ private:
     CCTL_DefectsTable& m_table;
     CCTL_DefectEdit& m_edit;
     std::optional<BorrowedView> m_borrowed;
-    QString m_partlyReadFile; ///< a newer program's, which what is shown was read from
-    ProgressJob m_work;       ///< may be reading the scan
+    ProgressJob m_work; ///< may be reading the scan
 };

@@ -56,19 +56,17 @@ void CDLG_LineScanDefects::ShowList(DefectList list, const FileState& file) {
     m_edit.ClearDefect();
     m_borrowed->Show(std::move(list.Scan));
     KeepWork(file, {});
-    m_partlyReadFile = list.Code == ResultCode::Ok ? QString() : FilePath();
     m_setup.InspectionName = FilePath();
     RememberFolderOf(FilePath());
     SetTexts();
     TakeScan();
     show();
-    TellIfNewer(this, list.Code);
+    TellIfNewer(this, File(), list.Code);
 }
 
 void CDLG_LineScanDefects::AskAndSave(std::function<void()> saved) {
     FileDialogOptions options = DefectListOptions(m_setup);
     options.OpenedFile = File();
-    options.PartlyReadFile = m_partlyReadFile;
     if (const auto path = ShowSaveFileDialog(this, options))
         Save(*path, std::move(saved));
 }
@@ -83,8 +81,6 @@ void CDLG_LineScanDefects::Save(const QString& path, std::function<void()> saved
         [this, path, saved](std::future<ScanSaved>& outcome) {
             const ScanSaved result = Settled(this, outcome.get());
             if (result.Code == ResultCode::Ok) {
-                if (path == m_partlyReadFile)
-                    m_partlyReadFile.clear();
                 KeepWork(FileState(path), Evaluation());
                 SetTexts();
             }
