@@ -137,9 +137,9 @@ void CDLGT_CScan::ClearScan() {
     m_scan.reset(); // there may be no room for two
     m_probe.reset();
     m_full = false;
-    m_saved = true;
-    m_file = {};
-    m_lastPlace = m_savedAt = m_firstChange = {};
+    m_saved = SavedScan();
+    m_lastPlace.reset();
+    m_newPlaces = 0;
     m_services.Gps.ForgetPlace();
     const ResultCode result = GuardFileOperation([this] {
         m_scan = std::make_unique<CScanData>(m_setup, m_channel, m_colors);
@@ -190,14 +190,12 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
         m_probe = {*position, placed == Placed::Outside};
         // While the rate is told there is nothing to lose, nor by one place: that is where the
         // probe rests before the scan, or was laid aside after saving.
-        if (placed == Placed::Yes && !m_scanner->State().Waiting) {
-            if (!m_lastPlace || HasMoved(*m_lastPlace, *position)) {
-                m_lastPlace = position;
-                m_services.Gps.NotePlace(); // a probe that rests may have been carried away
-            }
-            if (m_lastPlace != m_savedAt && !m_firstChange)
-                m_firstChange = m_lastPlace;
-            m_saved &= m_lastPlace == m_savedAt || m_lastPlace == m_firstChange;
+        if (placed == Placed::Yes && !m_scanner->State().Waiting &&
+            (!m_lastPlace || HasMoved(*m_lastPlace, *position))) {
+            m_lastPlace = position;
+            m_services.Gps.NotePlace(); // a probe that rests may have been carried away
+            if (++m_newPlaces > 1)
+                m_saved.reset();
         }
         return;
     }

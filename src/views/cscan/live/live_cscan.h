@@ -134,12 +134,10 @@ private:
     CColorRepresentation m_colors;
     std::unique_ptr<CScanData> m_scan; ///< null only when there is no room for one
     std::optional<CScanPlacement> m_placement;
-    bool m_saved = true;                        ///< as far as it has come
-    SavedScan m_file;                           ///< in which it is then
-    std::optional<ProbePosition> m_lastPlace;   ///< recorded; the probe has hardly left it since
-    std::optional<ProbePosition> m_savedAt;     ///< where the probe rested then
-    std::optional<ProbePosition> m_firstChange; ///< elsewhere, since then or since it began
-    bool m_full = false;                        ///< the scan has reached the limit of memory
+    std::optional<SavedScan> m_saved;         ///< empty when there is something to lose
+    std::optional<ProbePosition> m_lastPlace; ///< recorded; the probe has hardly left it since
+    int m_newPlaces = 0;                      ///< since the scan was saved, or since it began
+    bool m_full = false;                      ///< the scan has reached the limit of memory
     /// A-scans of places that a motor had passed, which came while the scan was being saved.
     std::vector<std::pair<ProbePosition, CAScan>> m_late;
     std::optional<CScanProbe> m_probe;

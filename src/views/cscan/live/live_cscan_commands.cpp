@@ -94,7 +94,7 @@ void CDLGT_CScan::OnBack() {
 }
 
 QString CDLGT_CScan::SaveQuestion() const {
-    return m_saved ? m_file.SaveQuestion() : LangText(Text::SaveScanQuestion);
+    return m_saved ? m_saved->SaveQuestion() : LangText(Text::SaveScanQuestion);
 }
 
 // --- How the scan is looked at
@@ -209,10 +209,8 @@ void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
                  [this, path, goOn, saved](std::future<ScanSaved>& outcome) {
                      const ScanSaved result = Settled(this, outcome.get());
                      if (result.Code == ResultCode::Ok) {
-                         m_saved = true;
-                         m_file = SavedScan(*path);
-                         m_savedAt = m_lastPlace;
-                         m_firstChange.reset();
+                         m_saved = SavedScan(*path);
+                         m_newPlaces = 0;
                      }
                      TellScanSaved(this, *path, result);
                      goOn();
