@@ -265,10 +265,7 @@ void CPulrecDlg::OnOpen() {
         OpenChannelFile(this, Channel(), *path, &frames)) {
         m_parts->Motor.OnFileOpened(*path);
         ShowLoadedChannel();
-        if (m_parts->State.Source == ChannelSource::File)
-            m_parts->Pictures.Open(*path, frames);
-        else
-            m_parts->OpenedPictures = std::move(frames);
+        m_parts->OpenedPictures = std::move(frames);
     }
     m_parts->Motor.OnFileDialogEnded();
 }
