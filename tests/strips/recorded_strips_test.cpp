@@ -556,6 +556,25 @@ TEST_F(StripScreen, HiddenStripsGiveTheirRoomToTheOthers) {
     EXPECT_TRUE(screen.Options().Align.isChecked()) << "the choice waits for a second strip";
 }
 
+TEST_F(StripScreen, WhatIsDeletedWhileAStripIsHiddenDoesNotComeBackWithIt) {
+    OperatedStrips screen(TwoStrips());
+    screen.Options().Align.click();
+    screen.Panel(0).CursorButton.click();
+    screen.Click(0, 55);
+    screen.Panel(0).MeasureButton.click();
+    screen.Drag(0, 40, 100);
+    const auto hide = [&](bool hidden) {
+        screen.ApplyStripEdit(
+            {.Hidden = hidden, .StripIndex = 1, .Changed = StripEditRecord::Visibility});
+    };
+    hide(true);
+    screen.Panel(0).MeasureButton.click();
+    screen.Panel(0).CursorButton.click();
+    screen.Click(0, 10, Qt::RightButton);
+    hide(false);
+    EXPECT_FALSE(screen.At(1).Cursor || screen.At(1).Measurement);
+}
+
 TEST_F(StripScreen, NormalisingIsOfferedForCurveAndDgsWhereAStripHasACurve) {
     using enum DacMode;
     for (const auto& [active, other, offered] : {std::tuple{Curve, Off, true},

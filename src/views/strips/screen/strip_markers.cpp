@@ -87,8 +87,8 @@ void StripMarkers::ToggleMeasurement(int strip) {
     const std::optional<StripMeasurement> measured = StripAt(strip).Measurement;
     if (!measured)
         return BeginMeasurementPick(*this, strip);
-    for (const int i : StripsWith(strip))
-        if (StripAt(i).Measurement == measured)
+    for (int i = 0; i < std::ssize(Inspection().Strips); ++i) // a hidden one may come back
+        if (i == strip || (Inspection().AlignMarkers && StripAt(i).Measurement == measured))
             StripAt(i).Measurement.reset();
     Refresh();
 }
