@@ -140,6 +140,8 @@ public:
     int Percent() const;
     std::chrono::seconds TimeLeft() const;
 
+    /// Of the motor, as the last record told it.
+    const std::optional<MotorPlace>& Place() const { return m_place; }
     /// Where the motor is, if it has not moved for a while although it should.
     std::optional<MotorPlace> StandsAt() const;
     /// The point of the path that it is heading for, unless it is there.

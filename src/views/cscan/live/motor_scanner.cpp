@@ -221,15 +221,16 @@ void MotorScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* con
     }
     if (record.motorStatus != 0)
         heard.Motor = {record.motorX, record.motorY};
+    const std::optional<MotorPlace> before = m_control.Place();
+    if (!m_control.OnRecord(m_screen.Now(), heard))
+        return;
     // A record tells the motor's place at its last A-scan. The others were taken on the way there,
     // unless that is so long that some are missing.
     MotorPlace way;
-    if (const auto before = std::exchange(m_place, heard.Motor); before && m_place)
-        way = {m_place->X - before->X, m_place->Y - before->Y};
+    if (before && heard.Motor)
+        way = {heard.Motor->X - before->X, heard.Motor->Y - before->Y};
     if (std::hypot(way.X, way.Y) > WidestFilledGap)
         way = {};
-    if (!m_control.OnRecord(m_screen.Now(), heard))
-        return;
     std::optional<ProbePosition> position;
     for (size_t i = 0; i < scans.size(); ++i) {
         const float single = record.positions[std::min(i, record.positions.size() - 1)];
@@ -246,9 +247,8 @@ void MotorScanner::OnRecord(const CLinkDataRecord& record, std::span<CAScan* con
 /// calibration.
 void MotorScanner::CompareWithMotor(const ProbePosition& counted) {
     constexpr double Astray = 25; // half the smallest region; the fastest motor is told 10 mm late
-    const MotorPlace origin = m_positioning.Scan.Origin;
-    const double aside =
-        std::hypot(m_place->X - origin.X - counted.X, m_place->Y - origin.Y - counted.Y);
+    const MotorPlace motor = *m_control.Place(), origin = m_positioning.Scan.Origin;
+    const double aside = std::hypot(motor.X - origin.X - counted.X, motor.Y - origin.Y - counted.Y);
     // No motor runs so far over. From line to line, it may take an hour to be that far aside.
     const bool before = std::min(counted.X, counted.Y) < -std::max(m_positioning.Index, 2.0);
     if ((before || aside > Astray) && !std::exchange(m_toldAstray, true))

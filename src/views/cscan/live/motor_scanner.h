@@ -60,8 +60,7 @@ private:
     const bool m_newerHardware;
     MotorPositioning m_positioning;
     MotorScanControl m_control;
-    std::optional<MotorPlace> m_place; ///< of the last record
-    bool m_unplugged = false;          ///< the single encoder, in the last record
-    bool m_toldAstray = false;         ///< that the encoders are, in this scan
+    bool m_unplugged = false;  ///< the single encoder, in the last record
+    bool m_toldAstray = false; ///< that the encoders are, in this scan
     std::unique_ptr<CDLG_MessageBox> m_question;
 };
