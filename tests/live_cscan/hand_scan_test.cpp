@@ -588,6 +588,35 @@ TEST(HandScan, TellsNoSilenceOfAConnectionThatWasLostBehindARecordedScan) {
     EXPECT_EQ(desk.Status(), "");
 }
 
+TEST(HandScan, HasThePulseOfNowAlsoAfterAnAlarmBehindARecordedScan) {
+    HandDesk desk;
+    GetActivePulrec().ChangeParamValue(Param::PRF, 500);
+    const QString before = OpenSavedScanOver(desk);
+    desk.Screen->hide();
+    desk.Screen->setEnabled(true);
+    desk.Screen->show();
+    desk.PutProbe(50, 300); // beside the area
+    desk.Click(Ids::IdClear);
+    {
+        DialogScript script;
+        script.ChooseFile(before);
+        desk.Click(Ids::IdOpen);
+    }
+    desk.Screen->hide();
+    desk.Order("alarm 1");
+    ASSERT_TRUE(desk.Soon([] { return GetActivePulrec().GetParamInt(Param::PRF) == 200; }));
+    desk.Order("alarm 0");
+    desk.Order("send 8208 0000000000002940"); // comes behind it
+    ASSERT_TRUE(desk.Soon([] { return CurrentInstrument().MotorZ == 12.5; }));
+    desk.Screen->setEnabled(true);
+    desk.Screen->show();
+    desk.PutProbe(50, 32);
+    JobContext job;
+    const auto saved = OpenCScan(desk.Kind, desk.Save(), job).Data;
+    ASSERT_TRUE(saved);
+    EXPECT_EQ(saved->Channel().GetParamInt(Param::PRF), 200);
+}
+
 TEST(HandScan, KeepsItsLookThroughClearAndUntilTheNextVisit) {
     HandDesk desk;
     SetupKey("cscan state").WriteInt("curvature", 1); // for the next pipe

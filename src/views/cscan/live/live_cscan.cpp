@@ -113,6 +113,7 @@ void CDLGT_CScan::showEvent(QShowEvent* event) {
     if (m_activity != Activity::Away || event->spontaneous())
         return;
     Listen();
+    RenewEmptyScan();
     m_probe.reset();
     m_ascan.ForgetAScan();
     m_scanner->OnShownAgain();
@@ -156,6 +157,11 @@ void CDLGT_CScan::ClearScan() {
     m_plan.SetData(m_scan.get());
     ShowView();
     ShowProbe();
+}
+
+void CDLGT_CScan::RenewEmptyScan() {
+    if (m_scan && !m_scan->Records().Count())
+        ClearScan();
 }
 
 /// No hand holds a probe quite still.
@@ -292,8 +298,7 @@ void CDLGT_CScan::OnAlarm(bool on) {
     if (!on)
         return;
     m_scanner->OnAlarm();
-    if (m_scan && !m_scan->Records().Count())
-        ClearScan(); // it will be recorded with the new pulse
+    RenewEmptyScan();
     FollowState();
 }
 

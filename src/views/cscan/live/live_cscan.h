@@ -105,6 +105,8 @@ private:
     void OnTick();
     bool OnSilence();
     void OnAlarm(bool on);
+    /// After the pulser may have been reset: one without records will be recorded as it is now.
+    void RenewEmptyScan();
     void ShowProbe();
     void ShowNotice();
     Text WhyNothingIsRecorded();
