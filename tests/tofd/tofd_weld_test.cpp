@@ -207,13 +207,19 @@ TEST_F(TofdWeld, StraighteningGoesOnBehindAPlaceThatTheProbesHaveJumpedOver) {
 
 /// The wave stays where it is, also behind a crack whose tip lay in the window.
 TEST_F(TofdWeld, StraighteningDoesNotFollowACrackWithProbesThatRing) {
-    for (const auto& [wander, lastSample, reference] : {std::tuple(0.05, 230, 320),
-                                                        {0.05, 275, 320},
-                                                        {0.05, 275, 500},
-                                                        {0.1, 275, 60},
-                                                        {0.15, 240, 460}}) {
-        Load({.Weld = {.Wander = wander}, .With = {.Cycles = 3}});
-        const CWeldSpecimen weld({.Wander = wander}, 7);
+    const std::vector<CWeldSpecimen::Crack> deep = CWeldSpecimen::Shape().Cracks,
+                                            inWave = {{80, 100, 4, 6}}, below = {{80, 100, 8, 12}};
+    for (const auto& [cracks, wander, lastSample, reference] : {std::tuple(deep, 0.05, 230, 320),
+                                                                {deep, 0.05, 275, 320},
+                                                                {deep, 0.05, 275, 500},
+                                                                {deep, 0.1, 275, 60},
+                                                                {deep, 0.15, 240, 460},
+                                                                {inWave, 0.1, 240, 60},
+                                                                {inWave, 0.1, 240, 500},
+                                                                {below, 0.15, 275, 500}}) {
+        const CWeldSpecimen::Shape shape{.Cracks = cracks, .Wander = wander};
+        Load({.Weld = shape, .With = {.Cycles = 3}});
+        const CWeldSpecimen weld(shape, 7);
         ASSERT_TRUE(m_scan->StraightenColumns({0, 550, 170, lastSample, reference}));
         const auto wanderAt = [&](int column) {
             return weld.WanderAt(double(m_scan->IndexToPosition(float(column)))) * 80;

@@ -28,6 +28,7 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
     const bool mayDiffer = behindGate || reach <= FewSamples;
     const int mostUnlike = mayDiffer ? 3 : 0; // in a row
     int unlike = 0;
+    int drifted = window.FirstSample; // where the wave is if it has only drifted, and never jumped
 
     for (int c = last + step; step < 0 ? c >= window.Left : c <= window.Right; c += step) {
         if (!IsFilled(c)) // the wave goes on behind a gap
@@ -43,10 +44,12 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
         const auto later = CorrelateColumns(neighbourOrdinates, candidateOrdinates, start,
                                             start + int(reference.size()) - 1);
         // A slip from one neighbour to the next would stay to the end of the scan, so the reference
-        // column has the last word, wherever it is alike. Elsewhere a column from there stands in
-        // for it: a slow drift is less than a sample from one neighbour to the next.
+        // column has the last word, wherever it is alike, also where the wave is without its jumps:
+        // they may lead to a crack's tip. Elsewhere a column from there stands in for it: a slow
+        // drift is less than a sample from one neighbour to the next.
+        const auto [least, most] = std::minmax(start, drifted);
         std::optional<int> place =
-            FindPiece(reference, candidateOrdinates, start - reach, start + reach + 1);
+            FindPiece(reference, candidateOrdinates, least - reach, most + reach + 1);
         if (!later && !(mayDiffer && place)) {
             if (++unlike > mostUnlike)
                 break;
@@ -63,6 +66,8 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
             standIn.assign(wave, wave + std::ssize(reference));
         }
         shifts[size_t(c)] = *place - window.FirstSample;
+        if (const int moved = *place - start; std::abs(moved) <= 1)
+            drifted += moved;
         last = c;
         neighbour.swap(candidate);
         neighbourOrdinates.swap(candidateOrdinates);
