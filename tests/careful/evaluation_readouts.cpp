@@ -83,17 +83,21 @@ std::optional<Fault> EvaluationWalk::CompareReadouts(const Shown& at, const Seen
     const bool ofFirstPeak = set.at(Param::MeasMode) > 1; // of which he doesn't know the height
     if (!isHigh || !rated || !at.Has.Known->HasCurve || measured.FollowsSurface || ofFirstPeak)
         return {};
-    const auto find = [&, plate = CSpecimen(at.Has.Known->Plate, 1)](bool first) {
+    const auto find = [&, plate = CSpecimen(at.Has.Known->Plate, 1)](bool first, double aside = 0) {
         double surface = 0;
         measured.AtFlank = first;
-        return measured.Measure(plate, place.Where.Along, place.Where.Across, surface);
+        return measured.Measure(plate, place.Where.Along + aside, place.Where.Across, surface);
     };
     // Which of several is rated depends on the point that is measured.
     const Finding echo = find(false);
     if (echo.What != Finding::Echo || find(true).Time != echo.Time)
         return {};
+    // The second probe may lie half a column aside, which counts at the edge of a flaw.
+    const double reach = place.Where.Reach;
+    if (std::abs(decibels(find(false, reach).Height / find(false, -reach).Height)) > 1)
+        return {};
     ++m_compared;
-    // At the edge of a flaw a tenth of a millimetre counts, and the curve has 400 points.
+    // The curve has 400 points.
     const double tolerance = 0.8 + 5 / echo.Height;
     const double height = read(ReadoutKind::HeightA);
     if (!settings.StandardLevelOn && std::abs(decibels(height / echo.Height)) > tolerance)
