@@ -148,6 +148,8 @@ std::span<const Habit> EvaluationWalk::Habits() {
         {"restore", 7, {}},
         {"flip", 6, {}},
         {"cursors", 5, {20, 33, 61}},
+        {"defects", 4, {5, 8, 11}},
+        {"export", 3, {}},
         {"save", 12, {3, 4}},
         {"open", 14, {0, 1, 2, 3, 3, 4, 4}},
         {"other", 8, {}},
@@ -293,6 +295,41 @@ void EvaluationWalk::ChannelNotes::ForgetSegmentAt(double place) {
                   [&](const Piece& piece) { return piece.From >= from && piece.To <= to; });
 }
 
+/// The table has what its scan shows, and nothing else.
+std::optional<Fault> EvaluationWalk::CompareDefects(Shown& at, double limit) {
+    constexpr double AtEdge = 1, Near = 0.15; // millimetres
+    const auto defects = at.Window->FindDefects(limit, m_answers);
+    if (!defects)
+        return {};
+    for (const SeenPlace& place : at.Window->LookAt()) {
+        const double along = place.Where.Along;
+        const auto reaches = [&](double more) {
+            return std::ranges::find_if(*defects, [&](const EvaluationWindow::Defect& it) {
+                return (it.Channels >> place.Channel & 1) != 0 && along > it.From - more &&
+                       along < it.To + more;
+            });
+        };
+        const auto found = reaches(-AtEdge);
+        if (found != reaches(AtEdge) || std::abs(place.Depth.value_or(0) - limit) < Near)
+            continue;
+        ++m_compared;
+        const bool isDefect = place.Depth && *place.Depth < limit;
+        const bool isListed = found != defects->end();
+        const ParamValues& set = at.Has.Channels[place.Channel].SetAt(along);
+        if (isListed && !isDefect && set.at(Param::MeasMode) != 0)
+            continue; // it lies before the highest echo
+        if (isDefect != isListed || (isListed && found->Depth.value_or(0) > *place.Depth + Near))
+            return Fault{"the defects in " + at.Has.Known->Kind,
+                         QString("%1 mm at %2 mm of channel %3, with a limit of %4: listed as %5")
+                             .arg(place.Depth.value_or(-1))
+                             .arg(along)
+                             .arg(place.Channel + 1)
+                             .arg(limit)
+                             .arg(isListed ? found->Depth.value_or(0) : -1)};
+    }
+    return {};
+}
+
 std::optional<Fault> EvaluationWalk::Do(const Step& step) {
     const auto is = [&](const char* what) { return step.What == QLatin1String(what); };
     Shown& at = m_shown[m_at];
@@ -329,6 +366,15 @@ std::optional<Fault> EvaluationWalk::Do(const Step& step) {
     } else if (is("cursors")) {
         at.Window->MoveCursors(place, place + 30);
         at.Has.Cursors = at.Window->Cursors();
+    } else if (is("defects")) {
+        return CompareDefects(at, step.Value);
+    } else if (is("export")) {
+        const QString path = m_folder.filePath("table.csv");
+        QFile::remove(path);
+        auto fault = ComparePlaces(at, at.Window->Export(path, m_answers));
+        if (fault)
+            fault->Name.prepend("exported: ");
+        return fault;
     } else if (is("save")) {
         at.Window->Save(PathOf(int(step.Value)));
         m_files[int(step.Value)] = at.Has;
@@ -375,7 +421,12 @@ std::optional<Fault> EvaluationWalk::Compare(const Shown& at) {
                              .arg(i < cursors.size() ? cursors[i] : -1)};
     if (auto fault = at.Window->Check(at.Has.Chosen))
         return fault;
-    for (const SeenPlace& place : at.Window->LookAt()) {
+    return ComparePlaces(at, at.Window->LookAt());
+}
+
+std::optional<Fault> EvaluationWalk::ComparePlaces(const Shown& at,
+                                                   const std::vector<SeenPlace>& seen) {
+    for (const SeenPlace& place : seen) {
         constexpr double AtEdge = 1; // millimetres; a column may belong to either side
         const double along = place.Where.Along;
         const ChannelNotes& notes = at.Has.Channels[place.Channel];

@@ -50,6 +50,18 @@ public:
     /// Back to the settings with which it was recorded. False where that isn't offered.
     virtual bool Restore(size_t /*channel*/) { return false; }
     virtual void Flip() {}
+
+    /// A row in the table of the defects.
+    struct Defect {
+        double From = 0, To = 0;          ///< along the scan
+        std::optional<double> Depth = {}; ///< the least
+        uint32_t Channels = 1;            ///< a bit for each
+    };
+    /// Searches for what is thinner than the limit, which becomes the one that is taken, or for any
+    /// echo. Nothing where that isn't offered.
+    virtual std::optional<std::vector<Defect>> FindDefects(double& /*limit*/, Answers&) {
+        return {};
+    }
     virtual void MoveCursors(double /*first*/, double /*second*/) {}
     virtual std::vector<double> Cursors() const { return {}; }
     /// Another gate takes them away.
@@ -62,6 +74,8 @@ public:
     virtual std::optional<Fault> Check(const Choices& /*chosen*/) const { return {}; }
 
     virtual std::vector<SeenPlace> LookAt() const = 0;
+    /// As the table has it that is exported into this file; nothing where there is none.
+    virtual std::vector<SeenPlace> Export(const QString& /*path*/, Answers&) { return {}; }
     virtual const CPulrec& SettingsAt(const SeenPlace& place) const = 0;
     /// As its pane shows it; only where readouts are to be compared, too.
     virtual std::optional<CAScan> AScanAt(const SeenPlace& /*place*/) const { return {}; }
@@ -152,7 +166,9 @@ private:
     std::optional<Fault> Open(Shown& at, int number);
     void ChangeSettings(Shown& at, EvaluationWindow::Change change);
     std::optional<Fault> DragGate(Shown& at, size_t channel, double place);
+    std::optional<Fault> CompareDefects(Shown& at, double limit);
     std::optional<Fault> Compare(const Shown& at);
+    std::optional<Fault> ComparePlaces(const Shown& at, const std::vector<SeenPlace>& seen);
     std::optional<Fault> CompareReadouts(const Shown& at, const SeenPlace& place,
                                          const ParamValues& set, ScanSettings measured);
 

@@ -2,6 +2,11 @@
 
 #include "careful/bscan_walk.h"
 #include "support/gate_drag.h"
+#include "support/wait_until.h"
+#include "ui/param_control.h"
+#include "views/scan/defects/defects_table.h"
+#include "views/scan/defects/detection_limit_dialog.h"
+#include "views/scan/defects/line_scan_defects.h"
 
 namespace {
 
@@ -36,6 +41,29 @@ public:
     }
     bool Restore(size_t) override { return m_screen.Choose(CmdMapSettingsOff), true; }
     void Flip() override { m_screen.Choose(CmdFlip); }
+    std::optional<std::vector<Defect>> FindDefects(double& limit, Answers& answers) override {
+        std::optional<std::vector<Defect>> defects;
+        answers.Own = [&](QDialog& dialog) {
+            if (auto* search = dynamic_cast<CDLG_ThicknessLimitSetup*>(&dialog)) {
+                auto& control = *search->findChild<CParamControl*>();
+                const CPulrecParam& asked = *control.GetParam();
+                control.ChangeValue(std::clamp(float(limit / Unit()), asked.Min(), asked.Max()));
+                limit = search->Value() * Unit();
+                search->Control<QAbstractButton>(IDOK).click();
+                return true;
+            }
+            auto* list = dynamic_cast<CDLG_LineScanDefects*>(&dialog);
+            if (!list)
+                return false;
+            defects = RowsOf(*list->findChild<CCTL_DefectsTable*>()->model());
+            list->Control<QAbstractButton>(CDLG_LineScanDefects::CloseButton).click();
+            return true;
+        };
+        m_screen.Choose(CmdDefects);
+        EXPECT_TRUE(WaitUntil([&] { return defects.has_value(); }));
+        answers.Own = {};
+        return defects;
+    }
     void MoveCursors(double first, double second) override {
         m_screen.Choose(CmdLengthOn);
         Click({first, second});
@@ -48,6 +76,23 @@ public:
         return places;
     }
     std::vector<SeenPlace> LookAt() const override { return PlacesOf(Scan(), Unit()); }
+    std::vector<SeenPlace> Export(const QString& path, Answers& answers) override {
+        answers.File = path;
+        m_screen.Choose(CmdExport);
+        QFile table(path);
+        EXPECT_TRUE(table.open(QFile::ReadOnly));
+        const QList<QByteArray> lines = table.readAll().split('\n');
+        const QList<QByteArray> places = lines.at(7).split(','), depths = lines.at(8).split(',');
+        std::vector<SeenPlace> seen = LookAt();
+        for (SeenPlace& place : seen) {
+            const int cell = 1 + ColumnAt(place.Where.Along);
+            place.Where.Along = places.at(cell).toDouble() * Unit();
+            place.Depth.reset();
+            if (depths.at(cell) != "#")
+                place.Depth = depths.at(cell).toDouble() * Unit();
+        }
+        return seen;
+    }
     const CPulrec& SettingsAt(const SeenPlace& place) const override {
         return Scan().GetSettingsAt(ColumnAt(place.Where.Along));
     }
@@ -56,6 +101,17 @@ private:
     BScanData& Scan() const { return *m_screen.Scan().Data(); }
     double Unit() const { return Scan().Imperial ? 25.4 : 1; }
     int ColumnAt(double place) const { return Scan().PositionToIndex(float(place / Unit())); }
+    std::vector<Defect> RowsOf(const QAbstractItemModel& table) const {
+        std::vector<Defect> defects;
+        for (int row = 0; row < table.rowCount(); ++row) {
+            const auto shown = [&](int column) {
+                const QString text = table.index(row, column).data().toString();
+                return text.section(u' ', 0, 0).toDouble() * Unit();
+            };
+            defects.push_back({.From = shown(1), .To = shown(2), .Depth = shown(3)});
+        }
+        return defects;
+    }
     void Click(std::initializer_list<double> places) {
         auto& view = const_cast<CBScanCtrl&>(m_screen.Scan());
         for (const double place : places) {
