@@ -2,7 +2,9 @@
 
 #include "app/settings_menu.h"
 #include "setup/curve_dialog.h"
+#include "setup/measurement_tools.h"
 #include "setup/param_popup.h"
+#include "setup/two_point_calibration.h"
 
 #include <cmath>
 
@@ -73,6 +75,7 @@ std::span<const Habit> PulserWalk::Habits() {
         {"open", 8, files},
         {"live", 8, {}},
         {"measure", 40, {0, 1, 1, 2, 3}},
+        {"calibrate", 5, {}},
         {"spectrum", 5, {}},
         {"freeze", 4, {}},
         {"viewA", 6, {}},
@@ -552,6 +555,8 @@ bool PulserWalk::Do(const Step& step) {
     }
     if (is("measure"))
         return Measure(int(step.Value));
+    if (is("calibrate"))
+        return Calibrate();
     if (is("spectrum")) {
         if (!Measure(0) || !Type(Param::Display, double(DisplayMode::Spectrum)))
             return false;
@@ -633,6 +638,55 @@ bool PulserWalk::MeasureSize(bool stay) {
     return stay || m_hands->Press(PulserButton::Api);
 }
 
+/// Of the back wall, as it is measured now; millimetres.
+double PulserWalk::PathOfEcho(int echo) const {
+    const double surface = Choice(Param::IEActive) == 1 ? m_sight.Plate.WaterPath * 2000 / 1480
+                                                        : Real(Param::ProbeDelay);
+    const CSpecimen plate(m_sight.Plate, 1);
+    const double time = plate.TimeOf(echo * plate.Thickness(m_sight.Place)) - surface;
+    return time * Real(Param::USVelocity) / 2000;
+}
+
+/// On the first two echoes of the back wall, at their peaks.
+bool PulserWalk::Calibrate() {
+    if (!Measure(1))
+        return false;
+    const std::pair<Param, double> overSecond[] = {{Param::MeasMode, 1},
+                                                   {Param::bSwitch, 1},
+                                                   {Param::bWidth, 5},
+                                                   {Param::bStart, PathOfEcho(2) - 2.5}};
+    for (const auto& [param, value] : overSecond) {
+        if (!Type(param, value))
+            return false;
+        m_channel.Note(param);
+    }
+    Listen(4);
+    const double wall = m_sight.Plate.Thickness / m_channel.Unit();
+    bool applied = false;
+    m_answers.Own = [&](QDialog& dialog) {
+        const auto press = [](CBaseDialog& in, int id) {
+            auto& button = in.Control<QAbstractButton>(id);
+            return button.isEnabled() && (button.click(), true);
+        };
+        if (auto* tools = dynamic_cast<CMeasDialog*>(&dialog))
+            return press(*tools, CMeasDialog::FirstButton + 1);
+        if (auto* echoes = dynamic_cast<CAutoCalDlg*>(&dialog)) {
+            for (const auto& [param, echo] : {std::pair(Param::MTDSA, 1), {Param::MTDSB, 2}}) {
+                TypeInto(*ControlOf(*echoes, param), float(echo * wall));
+                WaitUntil([] { return false; }, int(RecentReadings::Period) + 100);
+                press(*echoes, CAutoCalDlg::Next);
+            }
+            return press(*echoes, CAutoCalDlg::Calculate);
+        }
+        if (auto* result = dynamic_cast<CAutoCalDlg2*>(&dialog))
+            return applied = press(*result, CAutoCalDlg2::Apply);
+        return false;
+    };
+    m_hands->Press(PulserButton::MeasurementTools);
+    m_answers.Own = {};
+    return applied;
+}
+
 /// He wants to read something: live echoes from behind water that the interface gate is set for, in
 /// gate A, which he lays over an echo of the back wall; or all of it as it is, for 0.
 bool PulserWalk::Measure(int echo) {
@@ -642,18 +696,13 @@ bool PulserWalk::Measure(int echo) {
         changed.push_back(Param::DACMode);
     if ((Choice(Param::Display) != 0 && !Type(Param::Display, 0)) || !Type(Param::aSwitch, 1))
         return false;
-    double surface = Real(Param::ProbeDelay);
     if (Choice(Param::IEActive) == 1) {
         const double middle = (m_channel.Shown(Param::IEStart) + m_channel.Shown(Param::IEEnd)) / 2;
         Do({"water", std::round(middle * 1480 / 2000)});
-        surface = m_sight.Plate.WaterPath * 2000 / 1480;
     }
     if (echo > 0)
         Do({"probe", 20}); // where the plate is sound
-    const CSpecimen plate(m_sight.Plate, 1);
-    const double time = plate.TimeOf(echo * plate.Thickness(m_sight.Place)) - surface;
-    const double path = time * Real(Param::USVelocity) / 2000;
-    if (echo > 0 && path > 4)
+    if (const double path = PathOfEcho(echo); echo > 0 && path > 4)
         for (const auto& [param, value] :
              {std::pair(Param::aStart, path - 3.5), {Param::aWidth, 7}})
             if (Type(param, value)) // the standard level has limits for both
@@ -688,6 +737,10 @@ void PulserWalk::Note(const Step& step) {
                 set.erase(follower);
             else
                 note({follower});
+    } else if (step.What == "calibrate") {
+        note({Param::USVelocity, ViewedGate});
+        if (!m_channel.IsHidden(Param::ProbeDelay))
+            note({Param::ProbeDelay});
     } else if (step.What == "curve") {
         note({Param::DACMode, Param::DACPoints, Param::aStart, Param::aWidth, Param::Curve1});
     } else if (step.What == "besideCurve") {
@@ -782,7 +835,26 @@ std::optional<Fault> PulserWalk::Take(const Step& step) {
     return fault;
 }
 
+/// The plate's velocity, and the time to its surface, unless the interface gate tells that.
+std::optional<Fault> PulserWalk::CompareCalibration() const {
+    const double velocity = Real(Param::USVelocity), delay = m_channel.Shown(Param::ProbeDelay);
+    const double sample = Real(Param::Range) / 400, right = m_sight.Plate.Velocity;
+    const double surface = m_sight.Plate.WaterPath * 2000 / 1480;
+    if (std::abs(velocity / right - 1) < (0.05 + 1.5 * sample) / 12 &&
+        (m_channel.IsHidden(Param::ProbeDelay) ||
+         std::abs(delay - surface) < (0.1 + 3 * sample) / 3))
+        return {};
+    return Fault{"a false calibration", QString("%1 m/s and %2 µs, and %3 and %4 are right")
+                                            .arg(velocity)
+                                            .arg(delay)
+                                            .arg(right)
+                                            .arg(surface)};
+}
+
 std::optional<Fault> PulserWalk::Look(const Step& step) {
+    if (step.What == "calibrate")
+        if (auto fault = CompareCalibration())
+            return fault;
     if (auto fault = m_channel.CompareSettings(step.What))
         return fault;
     return m_channel.CompareReadouts(m_traced, m_compared);

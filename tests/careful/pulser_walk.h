@@ -38,6 +38,8 @@ private:
     bool Open(int number);
     bool Listen(int records);
     bool Measure(int echo);
+    double PathOfEcho(int echo) const;
+    bool Calibrate();
     bool PressFreeze();
     bool GoToFreezeMode(FreezeMode wanted);
     bool MeasureSize(bool stay);
@@ -56,6 +58,7 @@ private:
     double Real(Param param) const { return m_channel.Real(param); }
     void Note(const Step& step);
     void FollowTrace(const Step& step, FreezeMode before);
+    std::optional<Fault> CompareCalibration() const;
     std::optional<Fault> Look(const Step& step);
 
     QTemporaryDir m_folder;
