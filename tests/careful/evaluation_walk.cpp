@@ -148,8 +148,6 @@ std::span<const Habit> EvaluationWalk::Habits() {
         {"restore", 7, {}},
         {"flip", 6, {}},
         {"cursors", 5, {20, 33, 61}},
-        {"defects", 4, {5, 8, 11}},
-        {"export", 3, {}},
         {"save", 12, {3, 4}},
         {"open", 14, {0, 1, 2, 3, 3, 4, 4}},
         {"other", 8, {}},

@@ -1,12 +1,14 @@
 #include "careful/recorded_bscan_walk.h"
 
 #include "careful/bscan_walk.h"
+#include "careful/strips_walk.h"
 #include "support/gate_drag.h"
 #include "support/wait_until.h"
 #include "ui/param_control.h"
 #include "views/scan/defects/defects_table.h"
 #include "views/scan/defects/detection_limit_dialog.h"
 #include "views/scan/defects/line_scan_defects.h"
+#include "views/strips/output/strip_hand_over.h"
 
 namespace {
 
@@ -130,14 +132,61 @@ private:
     Screen m_screen;
 };
 
+/// Opens a strip that he has saved as a B-scan, and saves that.
+class StripAsBScan : public StripsWalk {
+public:
+    using StripsWalk::StripsWalk;
+
+    QString SavedPath() const {
+        JobContext job;
+        const QString path = StripsWalk::SavedPath();
+        const auto strips = OpenStripFile(path, MultiStripFormat, job).Data;
+        Operated<CBScanPPDlg> view;
+        EXPECT_TRUE(view.OpenFromInput(PrepareViewParams(*strips, strips->Strips[0], path)));
+        view.Save(path + ".lbsi");
+        return path + ".lbsi";
+    }
+    /// A B-scan's columns lie anywhere between those of the strip.
+    std::optional<Recording> Saved() const {
+        Recording known = StripsWalk::Saved().value();
+        known.Kind = "B-scan of a strip";
+        known.Settings.resize(1);
+        std::vector<Leg> way;
+        for (const Leg& leg : known.Way)
+            if (way.empty() || way.back().Water != leg.Water)
+                way.push_back(leg);
+            else
+                way.back().To = leg.To;
+        known.Way = way;
+        return known;
+    }
+};
+
 } // namespace
 
-RecordedBScanWalk::RecordedBScanWalk(const LiveCase& live)
-    : EvaluationWalk(live, RecordOnce<BScanWalk>(
-                               live, {"MeasMode 1; aWidth 11.3; move 100; save",
-                                      "MeasMode 0; aWidth 11.3; move 100; save",
-                                      "MeasMode 1; aWidth 11.3; IEStart 8; IEEnd 20; water 10; "
-                                      "IEActive 1; move 60; water 8; move 40; save"})) {
+std::span<const Habit> RecordedBScanWalk::Habits() {
+    static const std::vector<Habit> habits = [] {
+        std::vector<Habit> all(EvaluationWalk::Habits().begin(), EvaluationWalk::Habits().end());
+        all.push_back({"defects", 4, {5, 8, 11}});
+        all.push_back({"export", 3, {}});
+        return all;
+    }();
+    return habits;
+}
+
+std::vector<EvaluationWalk::RecordedFile> RecordedBScanWalk::Files(const LiveCase& live) {
+    const char* behindWater = "pe 1; MeasMode 1; aWidth 11.3; IEStart 8; IEEnd 20; water 10; "
+                              "IEActive 1; move 60; water 8; move 40; save";
+    std::vector<RecordedFile> files =
+        RecordOnce<BScanWalk>(live, {"MeasMode 1; aWidth 11.3; move 100; save",
+                                     "MeasMode 0; aWidth 11.3; move 100; save", behindWater});
+    const auto& strips =
+        RecordOnce<StripAsBScan>(live, {"pe 1; aWidth 11.3; move 100; save", behindWater});
+    files.insert(files.end(), strips.begin(), strips.end());
+    return files;
+}
+
+RecordedBScanWalk::RecordedBScanWalk(const LiveCase& live) : EvaluationWalk(live, Files(live)) {
     Begin();
 }
 
