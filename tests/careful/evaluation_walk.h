@@ -74,7 +74,7 @@ public:
     virtual std::optional<Fault> Check(const Choices& /*chosen*/) const { return {}; }
 
     virtual std::vector<SeenPlace> LookAt() const = 0;
-    /// As the table has it that is exported into this file; nothing where there is none.
+    /// As it leaves the window: in the table that is exported into this file, or in another view.
     virtual std::vector<SeenPlace> Export(const QString& /*path*/, Answers&) { return {}; }
     virtual const CPulrec& SettingsAt(const SeenPlace& place) const = 0;
     /// As its pane shows it; only where readouts are to be compared, too.

@@ -668,8 +668,11 @@ bool PulserWalk::Calibrate() {
             auto& button = in.Control<QAbstractButton>(id);
             return button.isEnabled() && (button.click(), true);
         };
-        if (auto* tools = dynamic_cast<CMeasDialog*>(&dialog))
-            return press(*tools, CMeasDialog::FirstButton + 1);
+        if (auto* tools = dynamic_cast<CMeasDialog*>(&dialog)) {
+            if (!press(*tools, CMeasDialog::FirstButton + 1))
+                tools->reject();
+            return true;
+        }
         if (auto* echoes = dynamic_cast<CAutoCalDlg*>(&dialog)) {
             for (const auto& [param, echo] : {std::pair(Param::MTDSA, 1), {Param::MTDSB, 2}}) {
                 TypeInto(*ControlOf(*echoes, param), float(echo * wall));

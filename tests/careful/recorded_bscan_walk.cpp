@@ -150,6 +150,7 @@ public:
     std::optional<Recording> Saved() const {
         Recording known = StripsWalk::Saved().value();
         known.Kind = "B-scan of a strip";
+        known.AlwaysAtFlank = false; // until he wants it otherwise
         known.Settings.resize(1);
         std::vector<Leg> way;
         for (const Leg& leg : known.Way)

@@ -39,6 +39,9 @@ public:
     std::vector<SeenPlace> LookAt() const override {
         return PlacesOf(*m_screen.Inspection(), Unit());
     }
+    std::vector<SeenPlace> Export(const QString&, Answers&) override {
+        return PlacesInBScans(*m_screen.Inspection(), Unit());
+    }
     const CPulrec& SettingsAt(const SeenPlace& place) const override {
         return StripOf(place).GetSampleSettings(ColumnOf(place));
     }
@@ -102,6 +105,7 @@ std::span<const Habit> RecordedStripsWalk::Habits() {
     static const std::vector<Habit> habits = [] {
         std::vector<Habit> all(EvaluationWalk::Habits().begin(), EvaluationWalk::Habits().end());
         for (const Habit& own : {Habit{"standardLevel", 5, {0, 1, 1}},
+                                 {"export", 4, {}},
                                  {"DACMode", 3, {0, 1, 2}},
                                  {"flat", 2, {}},
                                  {"tube", 3, {60, 100, 600}},
@@ -115,12 +119,12 @@ std::span<const Habit> RecordedStripsWalk::Habits() {
 }
 
 RecordedStripsWalk::RecordedStripsWalk(const LiveCase& live)
-    : EvaluationWalk(
-          live, RecordOnce<StripsWalk>(live, {"move 100; save",
-                                              "IEStart 8; IEEnd 20; water 10; IEActive 1; move 60; "
-                                              "water 8; move 40; save",
-                                              "Angle 60; aWidth 11.3; move 100; save",
-                                              "curve 1; aWidth 11.3; move 100; save"})) {
+    : EvaluationWalk(live, RecordOnce<StripsWalk>(
+                               live, {"pe 1; move 100; save",
+                                      "pe 1; IEStart 8; IEEnd 20; water 10; IEActive 1; move 60; "
+                                      "water 8; move 40; save",
+                                      "Angle 60; aWidth 11.3; move 100; save",
+                                      "pe 1; curve 1; aWidth 11.3; move 100; save"})) {
     Begin();
 }
 

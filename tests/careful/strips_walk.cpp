@@ -101,39 +101,45 @@ bool StripsWalk::SetOwn(const Step& step) {
 std::optional<Fault> StripsWalk::Compare(const Recording& truth, bool opened) {
     if (auto fault = ScanWalk::Compare(truth, opened); fault || !opened)
         return fault;
-    const double step = m_opened->Step * m_desk.Unit();
-    for (size_t channel = 0; channel < m_opened->Strips.size(); ++channel) {
-        const Strip& strip = m_opened->Strips[channel];
-        if (strip.Type() != StripType::Pe)
-            continue;
-        const auto scan = BScanData::FromScanInput(PrepareViewParams(*m_opened, strip, {}));
-        if (!scan)
-            continue; // nothing was placed
-        ScanSettings settings = truth.Settings[channel];
+    for (const SeenPlace& place : PlacesInBScans(*m_opened, m_desk.Unit())) {
+        ScanSettings settings = truth.Settings[place.Channel];
         settings.AtFlank = true;    // whatever the strip measures
         Recording recorded = truth; // each view of a multi-A-scan has samples of its own size
         const View& shown = settings.Shown;
         recorded.Sample = std::max(truth.Sample, shown.PathOf(shown.To - shown.From) / 400) * 1.5;
+        const Verdict verdict = Judge(place, recorded, settings);
+        m_compared += verdict.IsCertain;
+        if (verdict.Wrong)
+            return Fault{"as a B-scan: " + verdict.Wrong->Name, verdict.Wrong->Details};
+    }
+    return {};
+}
+
+std::vector<SeenPlace> PlacesInBScans(const StripInspection& strips, double unit) {
+    const double step = strips.Step * unit;
+    std::vector<SeenPlace> seen;
+    for (size_t channel = 0; channel < strips.Strips.size(); ++channel) {
+        const Strip& strip = strips.Strips[channel];
+        if (strip.Type() != StripType::Pe || strip.Settings().GetParamFloat(Param::Angle) != 0)
+            continue;
+        const auto scan = BScanData::FromScanInput(PrepareViewParams(strips, strip, {}));
+        if (!scan)
+            continue; // nothing was placed
         for (int i = 0; i < scan->GetAScanCount(); ++i) {
             const float along = scan->IndexToPosition(float(i)) - strip.PositionOf(0);
-            const float columns = along / m_opened->Step; // each A-scan reaches to the next
+            const float columns = along / strips.Step; // each A-scan reaches to the next
             const int column = int(std::floor(columns));
             if (std::abs(columns - std::round(columns)) < 0.02F)
                 continue; // between two of them
             const double depth = scan->GetDepth(i);
-            const Verdict verdict =
-                Judge({.Where = {.Along = strip.PositionOf(column) * m_desk.Unit() + step / 2,
-                                 .Reach = step / 2,
-                                 .WasPut = true},
-                       .Depth = depth < 0 ? std::nullopt : std::optional(depth * m_desk.Unit()),
-                       .Channel = channel},
-                      recorded, settings);
-            m_compared += verdict.IsCertain;
-            if (verdict.Wrong)
-                return Fault{"as a B-scan: " + verdict.Wrong->Name, verdict.Wrong->Details};
+            seen.push_back({.Where = {.Along = strip.PositionOf(column) * unit + step / 2,
+                                      .Reach = step / 2,
+                                      .WasPut = true},
+                            .Depth = depth < 0 ? std::nullopt : std::optional(depth * unit),
+                            .Channel = channel});
         }
     }
-    return {};
+    return seen;
 }
 
 std::vector<SeenPlace> PlacesOf(const StripInspection& scan, double unit) {

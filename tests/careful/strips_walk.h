@@ -6,6 +6,9 @@
 /// What each strip has in its columns.
 std::vector<SeenPlace> PlacesOf(const StripInspection& scan, double unit);
 
+/// The same in the B-scans that open from PE strips.
+std::vector<SeenPlace> PlacesInBScans(const StripInspection& strips, double unit);
+
 /// KnownCurveAt, as if it had been recorded on a block without water. `unit`: in millimetres.
 void RecordKnownCurve(CPulrec& channel, double unit);
 
