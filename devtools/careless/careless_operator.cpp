@@ -103,6 +103,7 @@ void CarelessOperator::Step() {
         {90, [](Self& self, QWidget* window) { self.Press(window, true); }},
         {30, [](Self& self, QWidget* window) { self.Press(window, false); }},
         {16, &Self::Overshoot},
+        {8, &Self::Scroll},
         {36, &Self::HitKey},
         {8, &Self::Type},
         {7, &Self::Close},
@@ -298,6 +299,15 @@ void CarelessOperator::Overshoot(QWidget* window) {
     const int x = Below(2 * reach) - reach, y = Below(2 * reach) - reach;
     Say(QStringLiteral("drags %1 by %2, %3").arg(aim->Name).arg(x).arg(y));
     m_hands.Drag(window, from, from + QPoint(x, y), OneIn(5) ? Qt::RightButton : Qt::LeftButton);
+}
+
+void CarelessOperator::Scroll(QWidget* window) {
+    const std::optional<Aim> aim = ChooseAim(window, OneIn(4));
+    if (!aim)
+        return;
+    const int notches = Below(9) - 4;
+    Say(QStringLiteral("turns the wheel by %1 over %2").arg(notches).arg(aim->Name));
+    m_hands.Wheel(aim->Widget->window(), PointIn(*aim), notches);
 }
 
 void CarelessOperator::HitKey(QWidget* window) {

@@ -47,6 +47,7 @@ private:
 
     void Press(QWidget* window, bool command);
     void Overshoot(QWidget* window);
+    void Scroll(QWidget* window);
     void HitKey(QWidget* window);
     void Type(QWidget* window);
     void Close(QWidget* window);

@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QMimeData>
 #include <QTest>
+#include <QWheelEvent>
 #include <QWindow>
 
 void Hands::Move() {
@@ -40,6 +41,17 @@ void Hands::Click(QWidget* window, QPoint point, int times) {
         Mouse(window, QEvent::MouseButtonPress, point, Qt::LeftButton, Qt::LeftButton);
         Mouse(window, QEvent::MouseButtonRelease, point, Qt::LeftButton, {});
     }
+}
+
+void Hands::Wheel(QWidget* window, QPoint point, int notches) {
+    Then([=, window = QPointer(window)] {
+        if (!window || !window->isVisible() || IsBlocked(window))
+            return;
+        QWheelEvent turn(window->mapFromGlobal(point), point, {},
+                         {0, notches * QWheelEvent::DefaultDeltasPerStep}, Qt::NoButton,
+                         Qt::NoModifier, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(window->windowHandle(), &turn);
+    });
 }
 
 void Hands::Key(int key, int repeats, const QString& text) {

@@ -19,6 +19,7 @@ public:
     /// Points are on the screen, and may lie beyond the window.
     void Drag(QWidget* window, QPoint from, QPoint to, Qt::MouseButton button = Qt::LeftButton);
     void Click(QWidget* window, QPoint point, int times = 1);
+    void Wheel(QWidget* window, QPoint point, int notches);
     /// To whichever window has the focus at each moment.
     void Key(int key, int repeats = 0, const QString& text = {});
     void Drop(QWidget* window, const QString& file);
