@@ -62,6 +62,9 @@ std::optional<Fault> EvaluationWalk::CompareReadouts(const Shown& at, const Seen
                          .arg(right)};
     };
     const double path = read(ReadoutKind::SoundPathA) * unit;
+    const bool ofFirstPeak = set.at(Param::MeasMode) > 1; // of which he doesn't know the height
+    if (ofFirstPeak && path < 0)
+        return {}; // the gate ends before it
     if (set.at(Param::Angle) > 0) {
         const auto end = EndOfBeam(path, [&](Param param) {
             const bool isLength = param == Param::Thickness || param == Param::Diameter;
@@ -80,7 +83,6 @@ std::optional<Fault> EvaluationWalk::CompareReadouts(const Shown& at, const Seen
     // The trace logic may leave the weaker half wave of both.
     const bool isHigh = DisplayMode(int(set.at(Param::Display))) == DisplayMode::Positive;
     const bool rated = DacMode(int(set.at(Param::DACMode))) == DacMode::Curve;
-    const bool ofFirstPeak = set.at(Param::MeasMode) > 1; // of which he doesn't know the height
     if (!isHigh || !rated || !at.Has.Known->HasCurve || measured.FollowsSurface || ofFirstPeak)
         return {};
     const auto find = [&, plate = CSpecimen(at.Has.Known->Plate, 1)](bool first, double aside = 0) {

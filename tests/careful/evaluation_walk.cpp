@@ -13,7 +13,7 @@ struct Watched {
 };
 constexpr Watched WatchedParams[] = {
     {Param::Gain, "Gain"},
-    {Param::Range, "Range"},
+    {Param::Range, "Range", true},
     {Param::USVelocity, "USVelocity"},
     {Param::DisplayDelay, "DisplayDelay"},
     {Param::ProbeDelay, "ProbeDelay"},

@@ -843,6 +843,8 @@ std::optional<Fault> PulserWalk::CompareCalibration() const {
     const double velocity = Real(Param::USVelocity), delay = m_channel.Shown(Param::ProbeDelay);
     const double sample = Real(Param::Range) / 400, right = m_sight.Plate.Velocity;
     const double surface = m_sight.Plate.WaterPath * 2000 / 1480;
+    if (Choice(Param::PulseWidth) > 32) // the echoes of so long a pulse overlap
+        return {};
     if (std::abs(velocity / right - 1) < (0.05 + 1.5 * sample) / 12 &&
         (m_channel.IsHidden(Param::ProbeDelay) ||
          std::abs(delay - surface) < (0.1 + 3 * sample) / 3))

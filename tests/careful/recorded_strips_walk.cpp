@@ -144,6 +144,20 @@ std::unique_ptr<EvaluationWindow> RecordedFdbWalk::MakeWindow() {
     return std::make_unique<StripsWindow<CDLG_FDBScanPP>>();
 }
 
+/// He also moves the windows over the wide A-scan.
+std::span<const Habit> RecordedViewsWalk::Habits() {
+    static const std::vector<Habit> habits = [] {
+        std::vector<Habit> all(EvaluationWalk::Habits().begin(), EvaluationWalk::Habits().end());
+        for (const Habit& own : {Habit{"Range", 6, {9, 13, 20}},
+                                 {"DisplayDelay", 6, {0, 1.5, 4}},
+                                 {"channel", 6, {0, 1, 2}},
+                                 {"export", 4, {}}})
+            all.push_back(own);
+        return all;
+    }();
+    return habits;
+}
+
 RecordedViewsWalk::RecordedViewsWalk(const LiveCase& live)
     : EvaluationWalk(live, RecordOnce<ViewsScanWalk>(live, {"move 100; save"})) {
     Begin();

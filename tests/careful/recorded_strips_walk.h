@@ -25,6 +25,8 @@ private:
 /// The views of a multi-A-scan.
 class RecordedViewsWalk : public EvaluationWalk {
 public:
+    static std::span<const Habit> Habits();
+
     explicit RecordedViewsWalk(const LiveCase& live);
 
 private:
