@@ -303,8 +303,7 @@ std::optional<Fault> EvaluationWalk::CompareDefects(Shown& at, double limit) {
         const double along = place.Where.Along;
         const auto reaches = [&](double more) {
             return std::ranges::find_if(*defects, [&](const EvaluationWindow::Defect& it) {
-                return (it.Channels >> place.Channel & 1) != 0 && along > it.From - more &&
-                       along < it.To + more;
+                return along > it.From - more && along < it.To + more;
             });
         };
         const auto found = reaches(-AtEdge);
@@ -316,14 +315,13 @@ std::optional<Fault> EvaluationWalk::CompareDefects(Shown& at, double limit) {
         const ParamValues& set = at.Has.Channels[place.Channel].SetAt(along);
         if (isListed && !isDefect && set.at(Param::MeasMode) != 0)
             continue; // it lies before the highest echo
-        if (isDefect != isListed || (isListed && found->Depth.value_or(0) > *place.Depth + Near))
+        if (isDefect != isListed || (isListed && found->Depth > *place.Depth + Near))
             return Fault{"the defects in " + at.Has.Known->Kind,
-                         QString("%1 mm at %2 mm of channel %3, with a limit of %4: listed as %5")
+                         QString("%1 mm at %2 mm, with a limit of %3: listed as %4")
                              .arg(place.Depth.value_or(-1))
                              .arg(along)
-                             .arg(place.Channel + 1)
                              .arg(limit)
-                             .arg(isListed ? found->Depth.value_or(0) : -1)};
+                             .arg(isListed ? found->Depth : -1)};
     }
     return {};
 }

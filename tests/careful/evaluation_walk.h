@@ -53,12 +53,10 @@ public:
 
     /// A row in the table of the defects.
     struct Defect {
-        double From = 0, To = 0;          ///< along the scan
-        std::optional<double> Depth = {}; ///< the least
-        uint32_t Channels = 1;            ///< a bit for each
+        double From = 0, To = 0; ///< along the scan
+        double Depth = 0;        ///< the least
     };
-    /// Searches for what is thinner than the limit, which becomes the one that is taken, or for any
-    /// echo. Nothing where that isn't offered.
+    /// Searches for what is thinner than the limit, which becomes the one that is taken.
     virtual std::optional<std::vector<Defect>> FindDefects(double& /*limit*/, Answers&) {
         return {};
     }

@@ -176,6 +176,7 @@ std::span<const Habit> RecordedBScanWalk::Habits() {
 }
 
 std::vector<EvaluationWalk::RecordedFile> RecordedBScanWalk::Files(const LiveCase& live) {
+    // What strips need, B-scans pass over.
     const char* behindWater = "pe 1; MeasMode 1; aWidth 11.3; IEStart 8; IEEnd 20; water 10; "
                               "IEActive 1; move 60; water 8; move 40; save";
     std::vector<RecordedFile> files =
