@@ -7,6 +7,7 @@
 #include "setup/cscan/motor_settings_page.h"
 #include "setup/cscan/motor_strategy_page.h"
 #include "setup/cscan/xy_settings_page.h"
+#include "support/dialog_script.h"
 #include "views/cscan/live/live_cscan.h"
 
 #include <QCheckBox>

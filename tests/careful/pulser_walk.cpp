@@ -5,6 +5,7 @@
 #include "setup/measurement_tools.h"
 #include "setup/param_popup.h"
 #include "setup/two_point_calibration.h"
+#include "support/dialog_script.h"
 
 #include <cmath>
 
