@@ -47,10 +47,11 @@ QByteArray MakeFrame(int32_t code, std::span<const std::byte> payload) {
 
 /// Whole frames that were received together, or news of the connection.
 struct Arrival {
-    QByteArray Frames;
+    QByteArray Frames = {};
     qsizetype End = 0;
     SocketStatus Status{};
-    SocketError Error;
+    SocketError Error = {};
+    std::chrono::steady_clock::time_point CountedAt{}; ///< when the latest counted one had come
 };
 
 } // namespace
@@ -245,7 +246,7 @@ private:
         if (counted > 0)
             m_connection->NoteCounted();
         m_connection->m_countedReceived += counted;
-        HandOn({std::move(m_received), end, {}, {}});
+        HandOn({std::move(m_received), end});
         m_received = std::move(next);
         m_filled = rest;
         return valid;
@@ -253,11 +254,12 @@ private:
 
     void Report(SocketStatus status, SocketError error = {}) {
         m_wasConnected |= status == SocketStatus::Connected;
-        HandOn({{}, 0, status, error});
+        HandOn({.Status = status, .Error = error});
     }
 
     void HandOn(Arrival arrival) {
         bool announce = false;
+        arrival.CountedAt = m_connection->m_countedAt;
         {
             const std::lock_guard guard(m_exchange->Lock);
             m_exchange->WaitingBytes += arrival.End;
@@ -326,7 +328,7 @@ bool CTCPSocket::AreCountedLate(std::chrono::milliseconds by) const {
 std::optional<std::chrono::milliseconds> CTCPSocket::CountedFlow() const {
     if (AreCountedLate(ShortestPause))
         return {};
-    return std::chrono::duration_cast<std::chrono::milliseconds>(m_countedAt.load() -
+    return std::chrono::duration_cast<std::chrono::milliseconds>(m_givenCameAt -
                                                                  m_flowsSince.load());
 }
 
@@ -417,6 +419,7 @@ bool CTCPSocket::DeliverNext() {
     guard.unlock();
     m_frames = std::move(arrival.Frames);
     m_end = arrival.End;
+    m_givenCameAt = arrival.CountedAt;
     if (m_end == 0) {
         if (arrival.Status != SocketStatus::Stalled)
             m_connected = arrival.Status == SocketStatus::Connected;

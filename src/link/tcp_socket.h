@@ -75,7 +75,7 @@ public:
     int CountedFramesWaiting() const { return int(m_countedReceived - m_countedGiven); }
     /// None waits, and the next one is late by so much at least.
     bool AreCountedLate(std::chrono::milliseconds by) const;
-    /// For how long they have been received, whenever the owner gets them; nothing in a pause.
+    /// For how long they had come when the latest that the owner has came; nothing in a pause.
     std::optional<std::chrono::milliseconds> CountedFlow() const;
     /// Those from now on are of another kind.
     void RestartCountedFlow() { m_flowsSince = Clock::now(); }
@@ -103,6 +103,7 @@ private:
     const int32_t m_countedCode;
     std::atomic<int64_t> m_countedReceived = 0, m_countedGiven = 0;
     std::atomic<Clock::time_point> m_countedAt{}, m_flowsSince{};
+    Clock::time_point m_givenCameAt{};             ///< the latest that the owner has
     std::atomic<Clock::time_point> m_caughtUpAt{}; ///< with what the last pause held up
     std::atomic<Clock::duration> m_countedGap{};   ///< between the last two
     std::atomic<bool> m_pauseEnded = false;

@@ -241,6 +241,20 @@ TEST_F(TcpSocketTest, ForgetsInAPauseHowLongCountedFramesHaveCome) {
     EXPECT_LE(m_socket->CountedFlow(), std::chrono::milliseconds(again.elapsed()));
 }
 
+TEST_F(TcpSocketTest, ACountedFrameBehindAPauseIsKnownHoweverLateTheOwnerGetsIt) {
+    ConnectAndCount(7);
+    const QDeadlineTimer busy(700);
+    while (!busy.hasExpired()) {
+        m_peer->write(Frame(7));
+        m_peer->flush();
+        QThread::msleep(10);
+    }
+    std::optional<std::chrono::milliseconds> atFirst;
+    m_listener.AtFrame = [&] { atFirst = atFirst.value_or(m_socket->CountedFlow().value()); };
+    EXPECT_TRUE(WaitUntil([&] { return atFirst.has_value(); }));
+    EXPECT_LT(atFirst, 100ms);
+}
+
 TEST_F(TcpSocketTest, TakesTheWayOfSlowFramesForNoPause) {
     ConnectAndCount(7);
     for (int i = 0; i < 4; ++i) {
