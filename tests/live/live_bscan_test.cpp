@@ -585,11 +585,10 @@ TEST_P(LiveBScanHardware, MeasuresItsRateOnceForTheSameSettings) {
 
 /// Else all later scans with these settings would be coarse.
 TEST_P(LiveBScanHardware, ASilenceIsNoPartOfTheRate) {
-    GetActivePulrec().ChangeParamValue(Param::PRF, 100); // which any machine keeps up with
-    const auto open = [this] { return Open(true), Screen; };
-    const auto again = [this] { return PressWithF10(Key::F5), Screen; };
-    EXPECT_NEAR(RateDespiteSilence(Instrument, "BScanInit", open, 3200, true), 100, 15);
-    EXPECT_NEAR(RateDespiteSilence(Instrument, "BScanInit", again, 3200, false), 100, 15);
+    SteppedLineScreen<CBScanDialog> screen(ScanStage::BScan);
+    EXPECT_GT(screen.RateDespite(Instrument, "still 60000", "still 0", "BScanInit"), 50);
+    Send(&screen, {MessageId::F10Key, int(Key::F5)}); // again
+    EXPECT_GT(screen.RateDespite(Instrument, "silence on", "silence off", "BScanInit"), 50);
 }
 
 TEST_P(LiveBScanScreen, KeepsTheScanWhateverHappensToTheInstrument) {

@@ -103,15 +103,16 @@ TEST_P(LiveTofdEverywhere, RecordsTheCrackAtItsPlaceAndTime) {
 }
 
 TEST_P(LiveTofdHardware, NeitherASilenceNorAveragingIsPartOfTheRate) {
-    GetActivePulrec().ChangeParamValue(Param::PRF, 100);
-    Order("habit averages 1");
     Choices().WriteFloat("Averaging", 10);
-    const auto open = [this] { return Open(true), Screen; };
-    EXPECT_NEAR(RateDespiteSilence(Instrument, "TOFDInit", open, 3200, true), 100, 15);
-    const auto averaged = [&] {
-        return Instrument.Simulator.Channel().At(ChannelSetup::Averaging);
+    const auto averages = [&](int count) {
+        return WaitUntil([&] {
+            return Instrument.Simulator.Channel().At(ChannelSetup::Averaging) == float(count);
+        });
     };
-    EXPECT_TRUE(WaitUntil([&] { return averaged() == 10; })) << "in the scan";
+    SteppedLineScreen<CTOFDDlg> screen(ScanStage::Tofd);
+    EXPECT_TRUE(averages(0));
+    EXPECT_GT(screen.RateDespite(Instrument, "still 60000", "still 0", "TOFDInit"), 50);
+    EXPECT_TRUE(averages(10)) << "in the scan";
 }
 
 TEST_P(LiveTofdHardware, MeasuresUnseenOnTheWayFromThePulserScreenAndScansLeftAlone) {

@@ -366,10 +366,8 @@ TEST_P(LiveStripsHardware, MeasuresItsRateOnceForEachSetUp) {
 }
 
 TEST_P(LiveStripsHardware, ASilenceIsNoPartOfTheRate) {
-    FireSlowly();
-    const auto open = [this] { return Open(false), Screen.get(); };
-    const double rate = RateDespiteSilence(Instrument, "MultiStripInit", open, 2900, true);
-    EXPECT_TRUE(rate == 0 || std::abs(rate - 100) < 15) << rate; // strips need none
+    SteppedLineScreen<CDLG_MultiStrip> screen(ScanStage::MultiStrip);
+    EXPECT_GT(screen.RateDespite(Instrument, "still 60000", "still 0", "MultiStripInit"), 50);
 }
 
 TEST_P(LiveStripsHardware, TheSlowRateOfTheSetUpDoesNotHoldItBack) {

@@ -3,26 +3,38 @@
 #include "foundation/registry.h"
 #include "support/connected_instrument.h"
 #include "ui/progress.h"
+#include "ui/screen.h"
+#include "views/live/rate_measurement.h"
 
-#include <QTest>
+/// A live screen along a line whose time passes only when the test says so, however busy the
+/// machine is.
+template <class Screen>
+struct SteppedLineScreen : Screen {
+    explicit SteppedLineScreen(ScanStage kind) {
+        this->SetUp({.Scan = kind});
+        this->show();
+    }
+    LiveTime Now() const override { return Time; }
+    bool IsCounting() const { return this->template findChild<CProgressDlg*>() != nullptr; }
 
-/// The A-scans a second that a screen stores which `open` opens, and which hears nothing for so
-/// long while it counts them. What is `held` up meanwhile comes afterwards.
-inline double RateDespiteSilence(ConnectedInstrument& instrument, const QString& key,
-                                 const std::function<const QWidget*()>& open, int milliseconds,
-                                 bool held) {
-    CRegistry stored("KAVORN\\PELVISTA\\" + key);
-    stored.WriteInt("ProcessedAScans", 0);
-    const QWidget* screen = open();
-    const auto isCounting = [&] { return screen->findChild<CProgressDlg*>() != nullptr; };
-    EXPECT_TRUE(WaitUntil(isCounting));
-    QTest::qWait(300);
-    if (held)
-        instrument.Simulator.Order(QString("still %1").arg(milliseconds));
-    else
-        instrument.FallSilent(milliseconds);
-    EXPECT_TRUE(WaitUntil([&] { return !isCounting(); }));
-    int32_t count = 0;
-    stored.ReadInt("ProcessedAScans", count);
-    return count / 3.0;
-}
+    /// The A-scans a second that it stores below `key`, when it hears nothing for a while as it
+    /// counts them.
+    double RateDespite(ConnectedInstrument& instrument, const char* silence, const char* end,
+                       const QString& key) {
+        using namespace std::chrono_literals;
+        while (!IsCounting() && instrument.IsHeardOut())
+            Time += 1s;
+        instrument.Simulator.Order(silence);
+        EXPECT_TRUE(WaitUntil([] { return !HearsInstrument(); }));
+        Time += 5s;
+        instrument.Simulator.Order(end);
+        EXPECT_TRUE(WaitUntil([] { return HearsInstrument(); }) && instrument.Measures(600));
+        Time += 3s;
+        EXPECT_TRUE(WaitUntil([this] { return !IsCounting(); }));
+        int32_t count = 0;
+        CRegistry("KAVORN\\PELVISTA\\" + key).ReadInt("ProcessedAScans", count);
+        return count / 3.0;
+    }
+
+    LiveTime Time{};
+};

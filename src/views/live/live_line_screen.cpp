@@ -37,7 +37,7 @@ CLiveLineScreen::CLiveLineScreen(const LiveScanKind& kind, const LineRules& rule
     m_nextPicture.setSingleShot(true);
     m_nextPicture.callOnTimeout(this, [this] { FollowProbe(m_acquisition.Position()); });
     m_tick.callOnTimeout(this, [this] {
-        m_acquisition.OnTick(LiveNow());
+        m_acquisition.OnTick(Now());
         FollowState();
         const FocusGuard focus(*this); // what the next scan needs comes and goes
         EnableControl(IdStartStop, CanStartOrStop());
@@ -49,9 +49,9 @@ void CLiveLineScreen::OnInitDialog() {
     m_listening.emplace(this, Entries());
     LoadSettings(CRegistry(GetAppPreferences().RegistryPath + m_kind.SettingsKey));
     m_acquisition.Setup = m_parameters.Setup();
-    m_acquisition.Open(LiveNow(), Rate().Restore());
+    m_acquisition.Open(Now(), Rate().Restore());
     if (m_kind.F10SkipsMeasurement && KeyRouter::IsF10Held())
-        m_acquisition.SkipMeasurement(LiveNow());
+        m_acquisition.SkipMeasurement(Now());
     OpenChannels();
     InstrumentLink().SetDataStreaming(m_kind.Streaming);
     SendStartRecord();
@@ -116,7 +116,7 @@ intptr_t CLiveLineScreen::OnMessage(const Message& message) {
             OnDataPacket(**record);
         break;
     case MessageId::RateAcknowledged:
-        m_acquisition.OnRateAcknowledged(LiveNow());
+        m_acquisition.OnRateAcknowledged(Now());
         break;
     case MessageId::EncoderList:
         if (!IsAcquiring()) { // a new choice would take the scan's zero away
@@ -133,7 +133,7 @@ intptr_t CLiveLineScreen::OnMessage(const Message& message) {
         if (!m_services.OnF10Key(InstrumentKey(message.code)) &&
             InstrumentKey(message.code) == InstrumentKey::F5 && CanSetUp())
             BeforeLoss(this, [this] {
-                m_acquisition.MeasureAgain(LiveNow());
+                m_acquisition.MeasureAgain(Now());
                 FollowState();
             });
         break;
@@ -147,13 +147,13 @@ intptr_t CLiveLineScreen::OnMessage(const Message& message) {
 LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans) {
     m_services.OnRecord();
     const LinePlace place = m_acquisition.OnRecord(
-        LiveNow(), {.AScans = ascans,
-                    .Cut = record.cut,
-                    .HasEncoder = record.encoderConnected != 0,
-                    .Encoder = record.positions.front(),
-                    .TimeStamp = record.timeStamps.empty() ? 0 : record.timeStamps.back(),
-                    .Waiting = InstrumentLink().WaitingDataMessages(),
-                    .Heard = HearsInstrument()});
+        Now(), {.AScans = ascans,
+                .Cut = record.cut,
+                .HasEncoder = record.encoderConnected != 0,
+                .Encoder = record.positions.front(),
+                .TimeStamp = record.timeStamps.empty() ? 0 : record.timeStamps.back(),
+                .Waiting = InstrumentLink().WaitingDataMessages(),
+                .Heard = HearsInstrument()});
     if (place.What == LinePlace::First) {
         // Also when it is empty: it may have been prepared for A-scans of the set-up before.
         SendStartRecord();

@@ -118,6 +118,7 @@ protected:
     virtual void LayoutControls() = 0;
 
     // --- What it may add to
+    virtual LiveTime Now() const { return LiveNow(); }
     /// Those of the channel list with which it measures.
     virtual std::vector<int> Entries() const { return {1}; }
     virtual std::vector<MenuEntry> Menu() const;

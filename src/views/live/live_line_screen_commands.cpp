@@ -112,7 +112,7 @@ void CLiveLineScreen::Start() {
         m_services.CloseStatusMessage();
         m_notice.Say({});
         m_services.Camera.BeginScan();
-        m_acquisition.Start(LiveNow());
+        m_acquisition.Start(Now());
     }
 }
 
