@@ -16,17 +16,33 @@ const CBScanDialog* LiveBScan() {
     return nullptr;
 }
 
+/// The button of a screen of this class that can start its scan now, or null.
+QAbstractButton* StartButton(const char* screen) {
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (window->inherits(screen))
+            if (auto& start = static_cast<CLiveLineScreen*>(window)->Control<QAbstractButton>(
+                    CLiveLineScreen::IdStartStop);
+                start.isEnabled())
+                return &start;
+    return nullptr;
+}
+
 } // namespace
 
 void WaitUntilReadyToScan(Operator& inspector, const char* screen) {
-    inspector.WaitUntil("The scan cannot be started", [screen] {
-        return std::ranges::any_of(QApplication::topLevelWidgets(), [screen](QWidget* window) {
-            return window->inherits(screen) && static_cast<CLiveLineScreen*>(window)
-                                                   ->FindControl(CLiveLineScreen::IdStartStop)
-                                                   ->isEnabled();
-        });
-    });
+    inspector.WaitUntil("The scan cannot be started", [screen] { return StartButton(screen); });
     inspector.WaitFor(Operator::Widget(screen));
+}
+
+void ScanUntil(Operator& inspector, const char* screen, const std::function<bool()>& condition) {
+    WaitUntilReadyToScan(inspector, screen);
+    inspector.Key("F8");
+    inspector.WaitUntil("The scan does not grow", [&] {
+        const auto asked = Operator::Text(LangText(Text::NotStartedInSilence))();
+        if (QAbstractButton* start = asked ? StartButton(screen) : nullptr)
+            start->click(); // here, so that no press can come late and stop the scan
+        return condition();
+    });
 }
 
 void LeaveLineScan(Operator& inspector, const char* screen) {
@@ -56,8 +72,7 @@ void RecordBScan(Operator& inspector, RunningSimulator& instrument) {
     inspector.Key("F10+F1");
     inspector.WaitUntil("The camera shows nothing",
                         [] { return !LiveBScan()->Camera().GetFrameBitmaps().empty(); });
-    inspector.Key("F8");
-    inspector.WaitUntil("The scan does not grow", [] {
+    ScanUntil(inspector, "CBScanDialog", [] {
         const BScanData& scan = LiveBScan()->Scan();
         return scan.GetDepth(scan.PositionToColumn(70)) > 0;
     });

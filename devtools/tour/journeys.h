@@ -28,6 +28,8 @@ Widget& TheOnly() {
 
 /// On a live screen of this class, that records along a line.
 void WaitUntilReadyToScan(Operator& inspector, const char* screen);
+/// Starts there, again whenever the screen asks for that, and waits for what the scan brings.
+void ScanUntil(Operator& inspector, const char* screen, const std::function<bool()>& condition);
 /// From there through the pulser screen to the operate menu.
 void LeaveLineScan(Operator& inspector, const char* screen);
 

@@ -19,9 +19,8 @@ static void ScanStrips(Operator& inspector, RunningSimulator& instrument, const 
     instrument.Order("probe 0 200"); // on the line of its inclusions
     clickWhenEnabled(CDLG_MultiStrip::IdTimeBased);
     inspector.WaitFor(Operator::Control(window, CDLG_MultiStrip::IdEncoder));
-    clickWhenEnabled(CDLG_MultiStrip::IdStartStop);
-    inspector.WaitUntil("The scan does not begin",
-                        [&] { return screen().GetState() == CDLG_MultiStrip::State::Scanning; });
+    ScanUntil(inspector, window,
+              [&] { return screen().GetState() == CDLG_MultiStrip::State::Scanning; });
     instrument.Order("move 40 80");
     inspector.WaitUntil("The strips do not grow", [&] {
         const Strip& strip = screen().Inspection().Strips.back();

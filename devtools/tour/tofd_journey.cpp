@@ -66,9 +66,9 @@ void RecordTofdScan(Operator& inspector, RunningSimulator& instrument) {
     inspector.Click(Operator::Control("CPulrecDlg", int(PulserButton::Next)));
 
     WaitUntilReadyToScan(inspector, "CTOFDDlg");
-    for (const char* key : {"F1", "F1", "Right", "F2", "Left", "Left", "F8"}) // 150 mm, 80 apart
+    for (const char* key : {"F1", "F1", "Right", "F2", "Left", "Left"}) // 150 mm, 80 apart
         inspector.Key(key);
-    inspector.WaitUntil("The crack does not come into the picture", [] {
+    ScanUntil(inspector, "CTOFDDlg", [] {
         const TofdData& scan = *TofdView().Data();
         return scan.ProbeSeparation == 80 && scan.IsFilled(scan.PositionToColumn(140));
     });

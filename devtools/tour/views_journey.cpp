@@ -39,9 +39,7 @@ void RecordViews(Operator& inspector, RunningSimulator& instrument) {
     inspector.WaitUntil("There is no encoder", [&] { return timeBased().isEnabled(); });
     inspector.Click(Operator::Control(live, CDLG_MAInsp::IdTimeBased));
     inspector.WaitUntil("The scan stays one by time", [&] { return !timeBased().isChecked(); });
-    WaitUntilReadyToScan(inspector, live);
-    inspector.Key("F8");
-    inspector.WaitUntil("The views' strips do not grow", [] {
+    ScanUntil(inspector, live, [] {
         const Strip& last = TheOnly<CDLG_MAInsp>().Inspection().Strips.back();
         return last.PositionOf(last.Count()) > 70;
     });
