@@ -125,7 +125,7 @@ TEST_P(LivePulser, HoldsNoPeaksOfAnotherWindow) {
         return channel.CurrentAScan().Display()[size_t(sample)] / FullOrdinate;
     };
     take(0.2); // the instrument obeys a moment after the screen was entered
-    QTest::qWait(500);
+    QTest::qWait(700);
     take(0.6);
     EXPECT_LT(height(80), 0.1);
     take(0.8);
@@ -374,6 +374,23 @@ TEST_P(LivePulser, FrozenRightAfterANewRangeTheWallIsAsThickAsBefore) {
             Channel().SetFreezeMode(FreezeMode::Live);
         }
         Order("perfect");
+    }
+}
+
+TEST_P(LivePulser, AnAScanThatWaitedForABusyComputerIsNotFrozenForANewRange) {
+    Open();
+    Order("habit settings 400");
+    Channel().SetChoice(ReadoutKind::SoundPathA);
+    for (const float range : {100.0F, 30.0F, 50.0F}) {
+        AwaitRecords();
+        Channel().ChangeParamValue(Param::Range, range);
+        QTest::qWait(100);
+        QThread::msleep(700);
+        PressFreeze();
+        const auto path = Channel().FormatReadout(Channel().CurrentAScan());
+        ASSERT_TRUE(path);
+        EXPECT_NEAR(path->Value, 12, 0.5) << range;
+        Channel().SetFreezeMode(FreezeMode::Live);
     }
 }
 

@@ -107,11 +107,12 @@ bool LiveData::HasPassedSinceChange(int milliseconds) const {
     return float(m_sinceChange.elapsed()) >= float(milliseconds) + averaged;
 }
 
-/// An instrument goes on for a while as it was set before. Where the samples come with their times,
-/// these tell how long the trace is; a spectrum may be of a part of it.
+/// An instrument goes on for a while as it was set before, and a busy computer is late. Where the
+/// samples come with their times, these tell how long the trace is; a spectrum may be of a part of
+/// it.
 bool LiveData::IsObeyedBy(const CAScan& scan) const {
     constexpr int Latest = 500; // ms
-    if (!HasPassedSinceChange(Latest))
+    if (!HasPassedSinceChange(Latest + int(InstrumentLink().DataWait().count())))
         return false;
     const std::span<const int32_t> times = scan.Traces().FirstTimes;
     if (times.empty() || m_channel.GetDisplayMode() == DisplayMode::Spectrum)
