@@ -393,10 +393,7 @@ bool CTCPSocket::DeliverNext() {
         const Header header = HeaderAt(frames, m_position);
         const qsizetype payload = m_position + HeaderSize;
         m_position = payload + header.Length;
-        if (header.Code == m_countedCode) {
-            ++m_countedGiven;
-            m_givenWaited = Clock::now() - m_givenCameAt;
-        }
+        m_countedGiven += header.Code == m_countedCode;
         m_owner.OnFrame(header.Code, std::as_bytes(std::span(frames.constData() + payload,
                                                              size_t(header.Length))));
         return true;

@@ -77,9 +77,9 @@ public:
     bool AreCountedLate(std::chrono::milliseconds by) const;
     /// For how long they had come when the latest that the owner has came; nothing in a pause.
     std::optional<std::chrono::milliseconds> CountedFlow() const;
-    /// How long the latest that the owner has had waited for him.
+    /// How long the one that the owner handles has waited for him.
     std::chrono::milliseconds CountedWait() const {
-        return std::chrono::duration_cast<std::chrono::milliseconds>(m_givenWaited);
+        return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - m_givenCameAt);
     }
     /// Those from now on are of another kind.
     void RestartCountedFlow() { m_flowsSince = Clock::now(); }
@@ -107,8 +107,7 @@ private:
     const int32_t m_countedCode;
     std::atomic<int64_t> m_countedReceived = 0, m_countedGiven = 0;
     std::atomic<Clock::time_point> m_countedAt{}, m_flowsSince{};
-    Clock::time_point m_givenCameAt{}; ///< the latest that the owner has
-    Clock::duration m_givenWaited{};
+    Clock::time_point m_givenCameAt{};             ///< the latest that the owner has
     std::atomic<Clock::time_point> m_caughtUpAt{}; ///< with what the last pause held up
     std::atomic<Clock::duration> m_countedGap{};   ///< between the last two
     std::atomic<bool> m_pauseEnded = false;
