@@ -133,6 +133,13 @@ TEST_F(StripScreen, AlignedMarkersLeaveEachStripWhatWasMeasuredOnIt) {
     screen.Panel(0).MeasureButton.click();
     EXPECT_FALSE(screen.At(0).Measurement);
     EXPECT_EQ(screen.Readout(1), "31.0mm-39.0mm Δ=8.0mm");
+    screen.ApplyStripEdit({.StripIndex = 1, .Changed = StripEditRecord::Level});
+    EXPECT_FALSE(screen.At(0).Measurement);
+    screen.Panel(0).MeasureButton.click();
+    screen.Drag(0, 100, 140);
+    screen.Panel(1).MeasureButton.click();
+    screen.ApplyStripEdit({.StripIndex = 0, .Changed = StripEditRecord::Level});
+    EXPECT_FALSE(screen.At(1).Measurement);
 }
 
 TEST_F(StripScreen, AligningShowsTheFirstStripsMeasurementWhereThereIsNone) {

@@ -37,6 +37,7 @@ void ApplyStripEdit(StripInspection& inspection, const StripEditRecord& record) 
     case StripEditRecord::TypeChange:
         return ChangeStripType(inspection, strip, record.Type);
     case StripEditRecord::Visibility:
+        inspection.SyncStripCursors(); // this one may come back
         strip.Hidden =
             record.Hidden && inspection.VisibleStrips() != std::vector{record.StripIndex};
         break;

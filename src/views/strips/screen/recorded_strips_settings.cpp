@@ -14,7 +14,6 @@
 void CDLG_MultiStripPP::ChangeStrip(int strip, const std::function<void()>& change) {
     StripPanel& panel = m_markers.Panel(strip);
     panel.ShowSampleAScan(StripAt(strip), -1);
-    m_inspection->SyncStripCursors(); // for one that is hidden, and may come back
     change();
     panel.Pane.UpdateAll();
     if (StripAt(m_inspection->ActiveStrip).Hidden)
