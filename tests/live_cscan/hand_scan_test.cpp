@@ -617,6 +617,20 @@ TEST(HandScan, HasThePulseOfNowAlsoAfterAnAlarmBehindARecordedScan) {
     EXPECT_EQ(saved->Channel().GetParamInt(Param::PRF), 200);
 }
 
+TEST(HandScan, HasThePulseRateThatTheInstrumentHasSetBeforeItsFirstRecord) {
+    HandDesk desk;
+    desk.Begin();
+    desk.PutProbe(50, 300); // beside the area
+    desk.Click(Ids::IdClear);
+    desk.Order("send 4100 2C01");
+    ASSERT_TRUE(desk.Soon([] { return GetActivePulrec().GetParamInt(Param::PRF) == 300; }));
+    desk.PutProbe(50, 32);
+    JobContext job;
+    const auto saved = OpenCScan(desk.Kind, desk.Save(), job).Data;
+    ASSERT_TRUE(saved);
+    EXPECT_EQ(saved->Channel().GetParamInt(Param::PRF), 300);
+}
+
 TEST(HandScan, KeepsItsLookThroughClearAndUntilTheNextVisit) {
     HandDesk desk;
     SetupKey("cscan state").WriteInt("curvature", 1); // for the next pipe

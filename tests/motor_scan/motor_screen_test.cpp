@@ -477,9 +477,13 @@ TEST(MotorScreen, NoModalBoxStandsBeforeARunningMotor) {
 TEST(MotorScreen, AScanThatBeginsAfterAnAlarmHoldsTheSafePulse) {
     MotorDesk desk;
     desk.GetReady();
-    BoxReader boxes;
-    desk.Order("alarm 1");
-    ASSERT_TRUE(desk.Soon([&] { return !boxes.Texts.isEmpty(); }));
+    {
+        BoxReader boxes;
+        desk.Order("alarm 1");
+        ASSERT_TRUE(desk.Soon([&] { return !boxes.Texts.isEmpty(); }));
+    }
+    desk.Start();
+    ASSERT_TRUE(desk.Soon([&] { return desk.Count() > 0; }));
     EXPECT_EQ(desk.Scan().Channel().GetParamFloat(Param::PRF), 200);
 }
 

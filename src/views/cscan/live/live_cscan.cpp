@@ -113,7 +113,6 @@ void CDLGT_CScan::showEvent(QShowEvent* event) {
     if (m_activity != Activity::Away || event->spontaneous())
         return;
     Listen();
-    RenewEmptyScan();
     m_probe.reset();
     m_ascan.ForgetAScan();
     m_scanner->OnShownAgain();
@@ -159,11 +158,6 @@ void CDLGT_CScan::ClearScan() {
     ShowProbe();
 }
 
-void CDLGT_CScan::RenewEmptyScan() {
-    if (m_scan && !m_scan->Records().Count())
-        ClearScan();
-}
-
 /// No hand holds a probe quite still.
 static bool HasMoved(const ProbePosition& from, const ProbePosition& to) {
     constexpr double Tremble = 2; // mm, or degrees
@@ -186,11 +180,13 @@ void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const C
         m_placement->BreakWay();
         return;
     }
-    if (!m_scan->Records().Count() && m_scan->SampleCount() != scan.SampleCount())
-        ClearScan(); // it was made when nobody knew the length of the A-scans
+    m_scan->TakeSurface(m_channel);
+    // It was made when nobody knew the length of the A-scans, or with another pulse.
+    if (!m_scan->Records().Count() && (m_scan->SampleCount() != scan.SampleCount() ||
+                                       !m_scan->Channel().HasSameSettings(m_channel)))
+        ClearScan();
     if (!m_scan)
         return;
-    m_scan->TakeSurface(m_channel);
     const Placed placed = m_placement->AddAScan(*position, scan.Traces());
     if (placed != Placed::NoMemory) {
         m_probe = {*position, placed == Placed::Outside};
@@ -298,7 +294,6 @@ void CDLGT_CScan::OnAlarm(bool on) {
     if (!on)
         return;
     m_scanner->OnAlarm();
-    RenewEmptyScan();
     FollowState();
 }
 

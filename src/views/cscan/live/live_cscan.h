@@ -105,8 +105,6 @@ private:
     void OnTick();
     bool OnSilence();
     void OnAlarm(bool on);
-    /// After the pulser may have been reset: one without records will be recorded as it is now.
-    void RenewEmptyScan();
     void ShowProbe();
     void ShowNotice();
     Text WhyNothingIsRecorded();
