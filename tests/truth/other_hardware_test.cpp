@@ -110,8 +110,8 @@ TEST_P(AmongInstruments, AFrozenAScanReadsWhatItRead) {
         EnterWith(hardware);
         ExpectTheWall("entered again");
         QTest::qWait(50);
-        EXPECT_TRUE(WaitUntil(
-            [&] { return InterfaceGateOfInstrument() == hardware.HasInterfaceGate; }));
+        EXPECT_TRUE(
+            WaitUntil([&] { return InterfaceGateOfInstrument() == hardware.HasInterfaceGate; }));
     }
     for (const auto& [name, hardware] : others) {
         SCOPED_TRACE(name);
