@@ -6,7 +6,8 @@
 #include <cmath>
 #include <limits>
 
-/// Adds to each height those behind it, over a length that may end within one, and drops the last.
+/// From squares to the heights of the hill, each the root of their sum over a length that may end
+/// within one. Drops the last.
 static void Smooth(std::vector<float>& heights, double length) {
     const size_t whole = std::min(size_t(length), heights.size());
     const double rest = length - double(whole);
@@ -17,7 +18,7 @@ static void Smooth(std::vector<float>& heights, double length) {
     for (size_t i = 0; i < count; ++i) {
         const double next = heights[i + whole], all = sum + rest * next;
         sum += next - heights[i];
-        heights[i] = float(all);
+        heights[i] = float(std::sqrt(std::max(all, 0.0)));
     }
     heights.resize(count);
 }
@@ -49,10 +50,10 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
         --turn;
     turn = std::min(turn, RoundToInt(2 * trace.Middle(m_firstTop + m_flat)) - from + 1);
     for (int i = end; i >= turn; --i)
-        m_hill.push_back(float(trace.Height(i)));
+        m_hill.push_back(float(trace.Height(i) * trace.Height(i)));
     m_unseen = int(m_hill.size());
     for (int i = from; i <= end; ++i)
-        m_hill.push_back(float(trace.Height(i)));
+        m_hill.push_back(float(trace.Height(i) * trace.Height(i)));
     Smooth(m_hill, m_smoothed);
     const auto seen = m_hill.begin() + std::min(m_unseen, int(m_hill.size()));
     const auto behind = seen + std::min(m_firstTop + m_flat + 1 - from, int(m_hill.end() - seen));
@@ -64,40 +65,38 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
 }
 
 /// From 0 for the same hill, however high, as the first of the others. What they have before one of
-/// them doesn't count.
-double EchoHill::Difference(std::span<const float> others, int from) const {
+/// them doesn't count. This one may begin so many samples behind its crest: then all of it tells
+/// how high it is, and else its crest does.
+double EchoHill::Difference(std::span<const float> others, int from, int late) const {
     // A higher rise tells of an echo before this one, and so counts this many times, even more
     // where it is higher than can be, though this one's isn't seen there:
-    constexpr double Higher = 10, BeyondDoubt = 300;
-    constexpr double Doubt = 1.15; // so much higher than the fall may a rise be,
-    constexpr double Dip = 1.3;    // and than the lowest of what comes behind it
-    constexpr double Noise = 0.1;  // part of the crest, below which nothing is told apart
-    const size_t crest = size_t(m_highest), end = std::min(m_hill.size(), others.size());
-    double common = 0, own = 0;
-    for (size_t i = size_t(m_unseen); i <= crest; ++i) {
-        common += double(others[i]) * m_hill[i];
-        own += double(m_hill[i]) * m_hill[i];
+    constexpr double Higher = 5, BeyondDoubt = 300;
+    constexpr double Doubt = 1.2; // so much higher than the fall, or than what follows, may it be
+    const int crest = m_highest, end = int(std::min(m_hill.size(), others.size()));
+    double common = 0, own = 0, all = 0, scale = 0, lowest = others[size_t(crest)];
+    for (int i = m_unseen; i < end; ++i) {
+        const double mine = m_hill[size_t(i)];
+        double height = others[size_t(i)];
+        if (i > crest) // what rises again belongs to the next echo
+            height = lowest = std::min(height, lowest);
+        common += height * mine;
+        own += mine * mine;
+        all += height * height;
+        if (i <= crest || late > 0)
+            scale = common / own;
     }
-    const double scale = common / own, highest = others[crest];
-    double other = 0, all = 0, lowest = highest;
-    for (size_t i = size_t(m_unseen); i < end; ++i) {
-        const double mine = m_hill[i] * scale;
-        double height = others[i];
-        if (i > crest) // what is higher belongs to the next echo
-            height = std::min(height, highest);
-        const double apart = height - mine;
-        other += (i < crest && apart > 0 ? Higher : 1) * apart * apart;
-        all += mine * mine;
-    }
-    for (int i = m_unseen - 1; i >= std::max(from, 0); --i) {
+    double other = all - 2 * scale * common + scale * scale * own;
+    lowest = others[size_t(crest)];
+    for (int i = crest - 1; i >= std::max(from, 0); --i) {
         const double height = others[size_t(i)];
-        const double expected = std::max(std::min(Doubt * m_hill[size_t(i)] * scale, Dip * lowest),
-                                         Noise * m_hill[crest] * scale);
-        const double excess = std::max(height - expected, 0.0);
-        other += BeyondDoubt * excess * excess;
+        const bool isSeen = i >= m_unseen;
+        const double mine = m_hill[size_t(isSeen ? i : std::min(i + late, crest))] * scale;
+        const double excess = height - (isSeen ? mine : Doubt * std::min(mine, lowest));
+        if (excess > 0)
+            other += (isSeen ? Higher : BeyondDoubt) * excess * excess;
         lowest = std::min(lowest, height);
     }
-    return all > 0 ? other / all : std::numeric_limits<double>::max();
+    return scale > 0 ? other / (scale * scale * own) : std::numeric_limits<double>::max();
 }
 
 /// The place close to another where a stretch of that length begins as high as it ends. What rises
@@ -118,39 +117,6 @@ static double WhereLevel(std::span<const float> hill, int place, int length) {
     return before < 0 && here > 0 ? place - here / (here - before) : place;
 }
 
-/// Noise may lift a half wave behind a crest, and then a trace begins there. How the echo falls
-/// from there tells how far behind the first of the others the same place lies.
-int EchoHill::BehindCrest(std::span<const float> others) const {
-    constexpr double Clearly = 0.4; // else it is the crest: another echo may lie behind this one
-    const auto mine = std::span(m_hill).subspan(size_t(m_unseen));
-    const size_t aside = size_t(3 * m_halfWave / 2);
-    const auto highest =
-        std::ranges::max_element(others.first(std::min(others.size(), mine.size())));
-    if (highest - others.begin() >= std::ptrdiff_t(aside)) // another echo follows
-        return 0;
-    int found = 0;
-    double least = std::numeric_limits<double>::max();
-    for (size_t i = 0; i <= aside && i < others.size(); ++i) {
-        double common = 0, own = 0, other = 0;
-        for (size_t k = 0; k < std::min(mine.size(), others.size() - i); ++k) {
-            const double its = others[k + i];
-            common += mine[k] * its;
-            own += double(mine[k]) * mine[k];
-            other += its * its;
-        }
-        if (!(common > 0))
-            break;
-        // Its crest can't be the higher one: a trace begins with the highest half wave.
-        const double higher = std::max(*highest / mine[0] * common / other - 1, 0.0);
-        const double difference = 1 - common * common / (own * other) + higher * higher;
-        if (difference < least) {
-            least = i == 0 ? Clearly * difference : difference;
-            found = int(i);
-        }
-    }
-    return found;
-}
-
 /// Where the echo rises that has its crest close to a sample.
 int EchoHill::FlankOf(const Crests& trace, int crest) const {
     const int highest = trace.Highest(crest - m_halfWave, crest + m_halfWave);
@@ -163,7 +129,7 @@ int EchoHill::FlankOf(const Crests& trace, int crest) const {
 
 double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const int flank = isCrest ? FlankOf(trace, sample) : sample;
-    const int toCrest = m_crest - m_from, seen = int(m_hill.size()) - m_unseen;
+    const int toCrest = m_crest - m_from, length = int(m_hill.size()) - m_unseen;
     // A gate that follows one side finds an echo a half wave late. One that begins before that
     // would be too low for it.
     const int earliest = flank - int(std::ceil(m_smoothed)) - m_halfWave;
@@ -172,9 +138,9 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
 
     thread_local std::vector<float> hills; // a C-scan has millions of echoes
     hills.clear();
-    const int begin = first - 1 - m_unseen, end = last + 2 * (seen + m_halfWave);
+    const int begin = first - 1 - m_unseen, end = last + 2 * (length + m_halfWave);
     for (int i = begin; i <= std::min(end, trace.Last() + int(m_smoothed)); ++i)
-        hills.push_back(i >= 0 && i <= trace.Last() ? float(trace.Height(i)) : 0);
+        hills.push_back(i >= 0 && i <= trace.Last() ? float(trace.Height(i) * trace.Height(i)) : 0);
     Smooth(hills, m_smoothed);
     const int lastSeen = begin + int(hills.size()) - 2 - (m_highest - m_unseen);
     if (m_highest >= int(m_hill.size()) || lastSeen < first) // a crest lies behind the trace's end
@@ -183,32 +149,40 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const auto from = [&](int place) {
         return std::span<const float>(hills).subspan(size_t(place - begin));
     };
-    const auto difference = [&](int place, int searched) {
-        return Difference(from(place - m_unseen), searched - (place - m_unseen));
+    const auto difference = [&](int place, int searched, int late) {
+        return Difference(from(place - m_unseen), searched - (place - m_unseen), late);
     };
     // Its crest is at least as high as where it was found, but for noise.
     constexpr float AsHigh = 0.8F;
     const float lowest = AsHigh * hills[size_t(flank - begin)];
     int found = std::clamp(sample - toCrest, first, lastSeen); // where nothing is like this echo
     double least = std::numeric_limits<double>::max();
-    for (int place = first; place <= std::min(last, lastSeen); ++place) {
-        if (from(place - m_unseen)[size_t(m_highest)] < lowest)
-            continue;
-        if (const double here = difference(place, earliest); here < least) {
-            least = here;
-            found = place;
+    const auto search = [&](int begins, int ends, int late) {
+        for (int place = std::max(begins, first); place <= std::min(ends, lastSeen); ++place) {
+            if (from(place - m_unseen)[size_t(m_highest)] < lowest)
+                continue;
+            if (const double here = difference(place, earliest, late); here < least) {
+                least = here;
+                found = place;
+            }
         }
-    }
+    };
+    search(first, last, 0);
     if (m_flat > 3 * m_halfWave) { // clipped, and its hill too broad: flank to flank
         const int top = std::min(found + m_firstTop - m_from - begin, int(hills.size()) - 1);
         return begin + WhereLevel(hills, top, m_flat - m_halfWave + 1) - m_firstTop;
     }
-    const bool beginsAtCrest = trace.Height(m_from) > 0.8 * trace.Height(m_crest);
-    if (beginsAtCrest && !IsClipped())
-        found = std::min(found + BehindCrest(from(found)), lastSeen);
+    // Noise may lift a half wave beside a crest, and then a trace begins there. Long samples have
+    // several.
+    constexpr double Clearly = 0.35; // else another echo may lie behind this one
+    if (m_halfWave > 1) {
+        least = Clearly * difference(found, earliest, m_halfWave);
+        search(found - m_halfWave, found + m_halfWave, m_halfWave);
+    }
     // All of it tells which echo it is, but only what was seen of this one tells the place.
-    const double before = difference(found - 1, found - 1), next = difference(found + 1, found + 1);
-    const double bend = before - 2 * difference(found, found) + next;
-    const double between = bend > 0 ? std::clamp((before - next) / (2 * bend), -0.5, 0.5) : 0;
+    const auto seen = [&](int place) { return difference(place, place, m_halfWave); };
+    const double before = seen(found - 1), next = seen(found + 1);
+    const double bend = std::max(before - 2 * seen(found) + next, 1e-9);
+    const double between = std::clamp((before - next) / (2 * bend), -0.5, 0.5);
     return found + between - m_from;
 }

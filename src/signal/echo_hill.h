@@ -5,7 +5,7 @@
 #include <span>
 #include <vector>
 
-/// An echo as one hill: its heights, each added to those of the half wave behind it. Behind one
+/// An echo as one hill: each height is that of the half wave behind it, by its energy. Behind one
 /// probe all echoes have the same hill, however long it rings and whichever half wave noise lifts
 /// most. So one echo finds the next, also when it is clipped, or seen from its crest on only.
 class EchoHill {
@@ -23,8 +23,7 @@ public:
 
 private:
     bool IsClipped() const { return m_flat > m_halfWave / 2; }
-    double Difference(std::span<const float> others, int from) const;
-    int BehindCrest(std::span<const float> others) const;
+    double Difference(std::span<const float> others, int from, int late) const;
     int FlankOf(const Crests& trace, int crest) const;
 
     int m_from;

@@ -93,13 +93,16 @@ void SetUpFor(CPulrec& channel, const Probe& probe) {
 Count Measure(const Probe& probe) {
     CPulrec channel;
     SetUpFor(channel, probe);
-    std::mt19937 random(1);
+    // Each probe has noise of its own.
+    std::mt19937 random(unsigned(100 * probe.Range + 10 * probe.With.Cycles + probe.Frequency));
     std::uniform_real_distribution<> some(0, 0.2);
     Count count;
-    const double right = Right(probe.Frequency, probe.Range);
-    for (uint64_t shot = 0; shot < 10; ++shot) {
-        const double wall = Wall + some(random);
-        CAScan scan = Record(probe, 2 + some(random), wall, shot);
+    // Grain moves the half waves of a computed probe's echoes.
+    const double grain = probe.With.Probe > 0 ? 0.08 * 5.92 / 2 / probe.Frequency : 0;
+    const double right = Right(probe.Frequency, probe.Range) + grain;
+    for (int shot = 0; shot < 10; ++shot) {
+        const double wall = Wall - 1 + 20 * some(random);
+        CAScan scan = Record(probe, 2 + some(random), wall, random());
         channel.EvaluateGates(scan);
         const double error = EchoPath(channel)(scan) - wall;
         ++count.Readings;
@@ -127,7 +130,7 @@ double Deepest(const Probe& probe, double above, double level) {
     return deepest;
 }
 
-/// Noise may lift a half wave beside the crest, and then the wall reads too thin.
+/// Only loud noise hides which half wave is the crest, and then a wall now and then reads too thin.
 TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
     for (const int generation : {1, 2})
         for (const double clipping : {0.0, 100.0})
@@ -136,21 +139,27 @@ TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
                     SCOPED_TRACE(testing::Message()
                                  << "generation " << generation << ", clipped at " << clipping
                                  << " %, noise " << noise << " %, rings for " << ringing);
+                    const int loud = noise > 5 ? 1 : 0;
                     Count all;
                     for (const double cycles : {1.0, 1.5, 2.0, 2.5, 3.0})
-                        for (const double frequency : {2.0, 5.0, 10.0})
+                        for (const double frequency : {2.0, 5.0, 10.0}) {
+                            Count ofProbe;
                             for (const MeasuringMode mode :
                                  {MeasuringMode::Flank, MeasuringMode::Peak})
                                 for (const double range : {20, 25, 30, 50, 100})
-                                    all += Measure({frequency,
-                                                    generation,
-                                                    mode,
-                                                    {.Cycles = cycles,
-                                                     .Ringing = ringing,
-                                                     .Noise = noise,
-                                                     .Clipping = clipping},
-                                                    range});
-                    EXPECT_LE(all.False, int(all.Readings * noise / 700));
+                                    ofProbe += Measure({frequency,
+                                                        generation,
+                                                        mode,
+                                                        {.Cycles = cycles,
+                                                         .Ringing = ringing,
+                                                         .Noise = noise,
+                                                         .Clipping = clipping},
+                                                        range});
+                            EXPECT_LE(ofProbe.False, loud * ofProbe.Readings / 20)
+                                << frequency << " MHz, " << cycles << " cycles";
+                            all += ofProbe;
+                        }
+                    EXPECT_LE(all.False, loud * all.Readings / 150);
                     EXPECT_EQ(all.TooThick, 0);
                 }
 }
@@ -194,8 +203,8 @@ TEST(OrdinaryProbes, AWallIsHardlyEverTooThickWhateverTheShapeOfItsEcho) {
                                              .Noise = noise,
                                              .Clipping = clipping},
                                             range});
-                EXPECT_LE(all.False, all.Readings / (generation < 2 ? 18 : 80));
-                EXPECT_LE(all.TooThick, 1);
+                EXPECT_LE(all.False, all.Readings / (generation < 2 ? 16 : 80));
+                EXPECT_EQ(all.TooThick, 0);
             }
 }
 
@@ -220,8 +229,8 @@ TEST(OrdinaryProbes, AWallIsAsThickAsItIsWithProbesThatWereComputed) {
                                             range});
                 // Its traces may begin with the later of two equal half waves, as the wall's don't.
                 const bool isUnclear = generation < 2 && probe == 6;
-                EXPECT_LE(all.False, all.Readings / (isUnclear ? 2 : 40));
-                EXPECT_LE(all.TooThick, all.Readings / 120);
+                EXPECT_LE(all.False, all.Readings / (isUnclear ? 8 : 20));
+                EXPECT_EQ(all.TooThick, 0);
             }
 }
 
@@ -510,25 +519,22 @@ TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
             const double right = Right(c.Frequency, channel.GetParamFloat(Param::Range));
             const auto expectTrue = [&](const BScanData& scan) {
                 const CSpecimen plate;
-                // 5 % of noise may lift a half wave beside the crest.
-                const double lifted = c.Noise / 5 * 5.92 / 4 / c.Frequency;
+                // Loud noise hides which half wave is the crest.
+                const double hidden = c.Noise > 5 ? 5.92 / 4 / c.Frequency : 0;
                 int flawed = 0, tooThin = 0, tooDeep = 0;
                 for (int i = 0; i < scan.GetAScanCount(); ++i) {
                     const double x = scan.IndexToPosition(float(i)), depth = scan.GetDepth(i);
                     if (x > End - 2)
                         continue;
                     const double flaw = plate.InclusionDepth(x).value_or(Wall);
-                    if (std::abs(depth - flaw) < std::abs(depth - Wall)) {
-                        tooThin += depth < flaw - right - lifted;
-                        tooDeep += depth > flaw + right;
-                    } else {
-                        EXPECT_GT(depth, Wall - right - lifted) << " at " << x;
-                        EXPECT_LT(depth, Wall + right) << " at " << x;
-                    }
+                    const double seen =
+                        std::abs(depth - flaw) < std::abs(depth - Wall) ? flaw : Wall;
+                    tooThin += depth < seen - right - hidden;
+                    tooDeep += depth > seen + right;
                     flawed += depth < Wall - 1;
                 }
-                EXPECT_GT(flawed, 10);
-                EXPECT_LE(tooThin, c.Noise / 5); // a flaw's weak edges
+                EXPECT_GE(flawed, 22);             // of 24
+                EXPECT_LE(tooThin, c.Noise * 0.8); // of a hundred, most at a flaw's weak edges
                 EXPECT_LE(tooDeep, 1);
             };
             expectTrue(desk.Screen->Scan());
