@@ -216,7 +216,9 @@ TEST_F(TofdWeld, StraighteningDoesNotFollowACrackWithProbesThatRing) {
                                                                 {deep, 0.15, 240, 460},
                                                                 {inWave, 0.1, 240, 60},
                                                                 {inWave, 0.1, 240, 500},
-                                                                {below, 0.15, 275, 500}}) {
+                                                                {below, 0.15, 275, 500},
+                                                                {below, 0.5, 230, 121},
+                                                                {deep, 0.7, 275, 0}}) {
         const CWeldSpecimen::Shape shape{.Cracks = cracks, .Wander = wander};
         Load({.Weld = shape, .With = {.Cycles = 3}});
         const CWeldSpecimen weld(shape, 7);

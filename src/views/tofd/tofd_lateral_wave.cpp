@@ -66,8 +66,8 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
             standIn.assign(wave, wave + std::ssize(reference));
         }
         shifts[size_t(c)] = *place - window.FirstSample;
-        if (const int moved = *place - start; std::abs(moved) <= 1)
-            drifted += moved;
+        const int mostDrift = (reach + 1) / 2; // from one column to the next
+        drifted += std::clamp(*place - start, -mostDrift, mostDrift);
         last = c;
         neighbour.swap(candidate);
         neighbourOrdinates.swap(candidateOrdinates);
