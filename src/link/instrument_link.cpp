@@ -66,11 +66,6 @@ int CInstrumentLink::WaitingDataMessages() const {
     return m_socket ? m_socket->CountedFramesWaiting() : 0;
 }
 
-std::chrono::milliseconds CInstrumentLink::DataWait() const {
-    const std::lock_guard guard(m_lock);
-    return m_socket ? m_socket->CountedWait() : std::chrono::milliseconds();
-}
-
 std::optional<std::chrono::milliseconds> CInstrumentLink::HeardFor() const {
     const std::lock_guard guard(m_lock);
     return m_socket ? m_socket->CountedFlow() : std::nullopt;

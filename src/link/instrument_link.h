@@ -85,8 +85,6 @@ public:
     void RequestNextPacket();
     /// Data messages that were received and not yet handled.
     int WaitingDataMessages() const;
-    /// How long the one that is being handled has waited for that.
-    std::chrono::milliseconds DataWait() const;
     /// Those that wait are handled now, and not in their turn, with the next one if that comes soon
     /// enough. False when more are held up, so that the latest tells what was. On the GUI thread.
     bool HandleWaitingData(std::chrono::milliseconds patience);

@@ -77,10 +77,6 @@ public:
     bool AreCountedLate(std::chrono::milliseconds by) const;
     /// For how long they had come when the latest that the owner has came; nothing in a pause.
     std::optional<std::chrono::milliseconds> CountedFlow() const;
-    /// How long the one that the owner handles has waited for him.
-    std::chrono::milliseconds CountedWait() const {
-        return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - m_givenCameAt);
-    }
     /// Those from now on are of another kind.
     void RestartCountedFlow() { m_flowsSince = Clock::now(); }
     /// Nobody has asked for the next one before: that was no pause.

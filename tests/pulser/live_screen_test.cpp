@@ -124,9 +124,11 @@ TEST_P(LivePulser, HoldsNoPeaksOfAnotherWindow) {
     const auto height = [&](int sample) {
         return channel.CurrentAScan().Display()[size_t(sample)] / FullOrdinate;
     };
-    take(0.2); // the instrument obeys a moment after the screen was entered
-    QTest::qWait(700);
-    take(0.6);
+    take(0.2);
+    for (int i = 0; i < 12; ++i) { // the instrument obeys a moment after the screen was entered
+        QTest::qWait(50);
+        take(0.6);
+    }
     EXPECT_LT(height(80), 0.1);
     take(0.8);
     EXPECT_GT(height(240), 0.4) << "held";
@@ -392,6 +394,24 @@ TEST_P(LivePulser, AnAScanThatWaitedForABusyComputerIsNotFrozenForANewRange) {
         EXPECT_NEAR(path->Value, 12, 0.5) << range;
         Channel().SetFreezeMode(FreezeMode::Live);
     }
+}
+
+TEST_P(LivePulser, AnAScanThatTheNetworkHeldUpIsNotFrozenForANewRange) {
+    Open();
+    Order("habit settings 400");
+    Channel().SetChoice(ReadoutKind::SoundPathA);
+    for (const char* pause : {"still 400", "still 1500"})
+        for (const float range : {100.0F, 50.0F}) {
+            AwaitRecords();
+            Channel().ChangeParamValue(Param::Range, range);
+            QTest::qWait(300);
+            Order(pause);
+            PressFreeze();
+            const auto path = Channel().FormatReadout(Channel().CurrentAScan());
+            ASSERT_TRUE(path);
+            EXPECT_NEAR(path->Value, 12, 0.5) << range << ' ' << pause;
+            Channel().SetFreezeMode(FreezeMode::Live);
+        }
 }
 
 TEST_P(LivePulser, WhatIsTypedRightAfterSaveSetsNothing) {

@@ -50,6 +50,8 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     if (record.toldAgain && !m_settled) // else it has long obeyed, and held peaks are of now
         m_settings.clear();
     const bool wasSettled = IsSettled();
+    constexpr float Pause = 100; // ms; what comes behind one may be as old
+    m_heard += std::min(float(m_sinceRecord.restart()), Pause + AveragingTime());
     m_settled = IsObeyedBy(*item.scans.front());
     m_microphones.Take(record, record.airborneStatus != 0);
     // Frozen while there was none, the channel keeps the first that comes.
@@ -97,22 +99,21 @@ void LiveData::WatchSettings() {
         return;
     m_settings = std::move(settings);
     m_sinceChange.start();
+    m_sinceRecord.start();
+    m_heard = 0;
     m_settled = false;
 }
 
-/// An A-scan that is averaged may still be made of pulses of before.
-bool LiveData::HasPassedSinceChange(int milliseconds) const {
-    const float averaged =
-        1000 * m_channel.GetParamFloat(Param::Averaging) / m_channel.GetParamFloat(Param::PRF);
-    return float(m_sinceChange.elapsed()) >= float(milliseconds) + averaged;
+/// An A-scan may still be made of pulses from so many milliseconds before.
+float LiveData::AveragingTime() const {
+    return 1000 * m_channel.GetParamFloat(Param::Averaging) / m_channel.GetParamFloat(Param::PRF);
 }
 
-/// An instrument goes on for a while as it was set before, and a busy computer is late. Where the
-/// samples come with their times, these tell how long the trace is; a spectrum may be of a part of
-/// it.
+/// An instrument goes on for a while as it was set before. Where the samples come with their times,
+/// these tell how long the trace is; a spectrum may be of a part of it.
 bool LiveData::IsObeyedBy(const CAScan& scan) const {
-    constexpr int Latest = 500; // ms
-    if (!HasPassedSinceChange(Latest + int(InstrumentLink().DataWait().count())))
+    constexpr float Latest = 500; // ms
+    if (m_heard < Latest + AveragingTime())
         return false;
     const std::span<const int32_t> times = scan.Traces().FirstTimes;
     if (times.empty() || m_channel.GetDisplayMode() == DisplayMode::Spectrum)
@@ -126,9 +127,9 @@ bool LiveData::IsObeyedBy(const CAScan& scan) const {
 }
 
 bool LiveData::IsSettled() {
-    constexpr int Patience = 3000; // ms, as long as a screen waits before it forgets the A-scan
+    constexpr float Patience = 3000; // ms, as long as a screen waits before it forgets the A-scan
     WatchSettings();
-    return m_settled || HasPassedSinceChange(Patience);
+    return m_settled || float(m_sinceChange.elapsed()) >= Patience + AveragingTime();
 }
 
 AScanWait::AScanWait() {

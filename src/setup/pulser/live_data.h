@@ -46,7 +46,7 @@ public:
 private:
     GateAlarms CurrentAlarms() const;
     void WatchSettings();
-    bool HasPassedSinceChange(int milliseconds) const;
+    float AveragingTime() const;
     bool IsObeyedBy(const CAScan& scan) const;
 
     CPulrec& m_channel;
@@ -56,7 +56,8 @@ private:
     MicrophoneSignal m_microphones{false};
 
     std::vector<float> m_settings; ///< with which A-scans are taken
-    QElapsedTimer m_sinceChange;
+    QElapsedTimer m_sinceChange, m_sinceRecord;
+    float m_heard = 0;      ///< for so many milliseconds A-scans have come since, without pauses
     bool m_settled = false; ///< the latest A-scans were taken with them
 };
 
