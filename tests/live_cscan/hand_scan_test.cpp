@@ -588,6 +588,14 @@ TEST(HandScan, TellsNoSilenceOfAConnectionThatWasLostBehindARecordedScan) {
     EXPECT_EQ(desk.Status(), "");
 }
 
+/// As the file tells it of a scan that begins now.
+static int SavedPulseRate(HandDesk& desk) {
+    desk.PutProbe(50, 32);
+    JobContext job;
+    const auto saved = OpenCScan(desk.Kind, desk.Save(), job).Data;
+    return saved ? saved->Channel().GetParamInt(Param::PRF) : 0;
+}
+
 TEST(HandScan, HasThePulseOfNowAlsoAfterAnAlarmBehindARecordedScan) {
     HandDesk desk;
     GetActivePulrec().ChangeParamValue(Param::PRF, 500);
@@ -610,11 +618,7 @@ TEST(HandScan, HasThePulseOfNowAlsoAfterAnAlarmBehindARecordedScan) {
     ASSERT_TRUE(desk.Soon([] { return CurrentInstrument().MotorZ == 12.5; }));
     desk.Screen->setEnabled(true);
     desk.Screen->show();
-    desk.PutProbe(50, 32);
-    JobContext job;
-    const auto saved = OpenCScan(desk.Kind, desk.Save(), job).Data;
-    ASSERT_TRUE(saved);
-    EXPECT_EQ(saved->Channel().GetParamInt(Param::PRF), 200);
+    EXPECT_EQ(SavedPulseRate(desk), 200);
 }
 
 TEST(HandScan, HasThePulseRateThatTheInstrumentHasSetBeforeItsFirstRecord) {
@@ -624,11 +628,7 @@ TEST(HandScan, HasThePulseRateThatTheInstrumentHasSetBeforeItsFirstRecord) {
     desk.Click(Ids::IdClear);
     desk.Order("send 4100 2C01");
     ASSERT_TRUE(desk.Soon([] { return GetActivePulrec().GetParamInt(Param::PRF) == 300; }));
-    desk.PutProbe(50, 32);
-    JobContext job;
-    const auto saved = OpenCScan(desk.Kind, desk.Save(), job).Data;
-    ASSERT_TRUE(saved);
-    EXPECT_EQ(saved->Channel().GetParamInt(Param::PRF), 300);
+    EXPECT_EQ(SavedPulseRate(desk), 300);
 }
 
 TEST(HandScan, KeepsItsLookThroughClearAndUntilTheNextVisit) {
