@@ -31,6 +31,7 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
     }
     double halfWave = trace.HalfWave(from, m_firstTop + 2 * longestHalfWave);
     const double highest = trace.Height(m_firstTop);
+    m_isFromCrest = trace.Height(from) > 0.7 * highest;
     int end = m_firstTop; // it is much lower from here on
     for (int i = m_firstTop; i <= std::min(end + int(halfWave) + 2, trace.Last()); ++i) {
         if (trace.Height(i) > highest / 4)
@@ -65,20 +66,25 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
 }
 
 /// From 0 for the same hill, however high, as the first of the others. What they have before one of
-/// them doesn't count. This one may begin so many samples behind its crest: then all of it tells
-/// how high it is, and else its crest does.
+/// them doesn't count. `late`: this one may begin behind its crest, and its rise ends so many
+/// samples later than its fall tells. Then all of it tells how high it is, and else its crest does.
 double EchoHill::Difference(std::span<const float> others, int from, int late) const {
     // A higher rise tells of an echo before this one, and so counts this many times, even more
     // where it is higher than can be, though this one's isn't seen there:
     constexpr double Higher = 5, BeyondDoubt = 300;
     constexpr double Doubt = 1.2; // so much higher than the fall, or than what follows, may it be
     const int crest = m_highest, end = int(std::min(m_hill.size(), others.size()));
+    // What the receiver cut off was at least so high.
+    const bool isCut = late > 0 && m_isFromCrest && IsClipped();
+    const int uncut = std::min(m_unseen + (isCut ? m_firstTop - m_from + m_flat + 1 : 0), end);
     double common = 0, own = 0, all = 0, scale = 0, lowest = others[size_t(crest)];
     for (int i = m_unseen; i < end; ++i) {
         const double mine = m_hill[size_t(i)];
         double height = others[size_t(i)];
         if (i > crest) // what rises again belongs to the next echo
             height = lowest = std::min(height, lowest);
+        if (i < uncut)
+            continue;
         common += height * mine;
         own += mine * mine;
         all += height * height;
@@ -86,35 +92,21 @@ double EchoHill::Difference(std::span<const float> others, int from, int late) c
             scale = common / own;
     }
     double other = all - 2 * scale * common + scale * scale * own;
+    for (int i = m_unseen; i < uncut; ++i) {
+        const double missing = std::max(m_hill[size_t(i)] * scale - others[size_t(i)], 0.0);
+        other += missing * missing;
+    }
     lowest = others[size_t(crest)];
     for (int i = crest - 1; i >= std::max(from, 0); --i) {
         const double height = others[size_t(i)];
         const bool isSeen = i >= m_unseen;
         const double mine = m_hill[size_t(isSeen ? i : std::min(i + late, crest))] * scale;
         const double excess = height - (isSeen ? mine : Doubt * std::min(mine, lowest));
-        if (excess > 0)
+        if (excess > 0 && (!isSeen || i >= uncut))
             other += (isSeen ? Higher : BeyondDoubt) * excess * excess;
         lowest = std::min(lowest, height);
     }
     return scale > 0 ? other / (scale * scale * own) : std::numeric_limits<double>::max();
-}
-
-/// The place close to another where a stretch of that length begins as high as it ends. What rises
-/// again in its second half belongs to the next echo.
-static double WhereLevel(std::span<const float> hill, int place, int length) {
-    const auto fall = [&](int from) {
-        const size_t to = size_t(from + length), half = size_t(length / 2);
-        return hill[size_t(from)] -
-               (to < hill.size() ? std::ranges::min(hill.subspan(to - half, half + 1)) : 0);
-    };
-    const int first = std::max(place - length / 2, 1);
-    const int last = std::min(place + length / 2, int(hill.size()) - 1);
-    while (place < last && fall(place) < 0)
-        ++place;
-    while (place > first && fall(place - 1) >= 0)
-        --place;
-    const double before = fall(place - 1), here = fall(place);
-    return before < 0 && here > 0 ? place - here / (here - before) : place;
 }
 
 /// Where the echo rises that has its crest close to a sample.
@@ -168,21 +160,21 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
         }
     };
     search(first, last, 0);
-    if (m_flat > 3 * m_halfWave) { // clipped, and its hill too broad: flank to flank
-        const int top = std::min(found + m_firstTop - m_from - begin, int(hills.size()) - 1);
-        return begin + WhereLevel(hills, top, m_flat - m_halfWave + 1) - m_firstTop;
-    }
-    // Noise may lift a half wave beside a crest, and then a trace begins there. Long samples have
-    // several.
+    // Where an echo's half waves are nearly equal, noise may lift one beside its crest, and then a
+    // trace begins there.
+    constexpr double Nearly = 0.7;
     constexpr double Clearly = 0.35; // else another echo may lie behind this one
-    if (m_halfWave > 1) {
-        least = Clearly * difference(found, earliest, m_halfWave);
-        search(found - m_halfWave, found + m_halfWave, m_halfWave);
+    const size_t next = size_t(m_highest + m_halfWave);
+    if (m_isFromCrest && next < m_hill.size() &&
+        m_hill[next] > Nearly * m_hill[size_t(m_highest)]) {
+        const int late = 2 * m_halfWave;
+        least = Clearly * difference(found, earliest, late);
+        search(found - m_halfWave, found + m_halfWave + 1, late);
     }
     // All of it tells which echo it is, but only what was seen of this one tells the place.
     const auto seen = [&](int place) { return difference(place, place, m_halfWave); };
-    const double before = seen(found - 1), next = seen(found + 1);
-    const double bend = std::max(before - 2 * seen(found) + next, 1e-9);
-    const double between = std::clamp((before - next) / (2 * bend), -0.5, 0.5);
+    const double before = seen(found - 1), behind = seen(found + 1);
+    const double bend = std::max(before - 2 * seen(found) + behind, 1e-9);
+    const double between = std::clamp((before - behind) / (2 * bend), -0.5, 0.5);
     return found + between - m_from;
 }

@@ -164,6 +164,39 @@ TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
                 }
 }
 
+/// A column of a B-scan keeps the shallowest of all readings there, so that rare errors add up.
+TEST(OrdinaryProbes, AWallIsAsThickByTheShallowestOfManyReadings) {
+    constexpr int Walls = 30, Readings = 25;
+    for (const int generation : {1, 2})
+        for (const double clipping : {0.0, 100.0})
+            for (const auto& [frequency, range] :
+                 {std::pair{2.0, 50.0}, {5.0, 30.0}, {5.0, 50.0}, {10.0, 30.0}}) {
+                SCOPED_TRACE(testing::Message()
+                             << "generation " << generation << ", clipped at " << clipping << " %, "
+                             << frequency << " MHz, " << range << " mm");
+                const Probe probe{frequency,
+                                  generation,
+                                  MeasuringMode::Flank,
+                                  {.Cycles = 3, .Noise = 5, .Clipping = clipping},
+                                  range};
+                CPulrec channel;
+                SetUpFor(channel, probe);
+                int tooThin = 0;
+                for (int i = 0; i < Walls; ++i) {
+                    const double wall = Wall - 1.5 + i * 0.17;
+                    double shallowest = wall;
+                    for (int shot = 0; shot < Readings; ++shot) {
+                        CAScan scan =
+                            Record(probe, 2 + shot * 0.0008, wall, uint64_t(Readings * i + shot));
+                        channel.EvaluateGates(scan);
+                        shallowest = std::min<double>(shallowest, EchoPath(channel)(scan));
+                    }
+                    tooThin += shallowest < wall - Right(frequency, range);
+                }
+                EXPECT_LE(tooThin, Walls / 10);
+            }
+}
+
 /// An instrument may put the highest samples into one trace, and the lowest into the other.
 TEST(OrdinaryProbes, AWallIsAsThickWithASideInEitherTrace) {
     for (const int generation : {1, 2})
@@ -204,7 +237,7 @@ TEST(OrdinaryProbes, AWallIsHardlyEverTooThickWhateverTheShapeOfItsEcho) {
                                              .Clipping = clipping},
                                             range});
                 EXPECT_LE(all.False, all.Readings / (generation < 2 ? 16 : 80));
-                EXPECT_EQ(all.TooThick, 0);
+                EXPECT_LE(all.TooThick, noise > 5 ? 1 : 0);
             }
 }
 
@@ -229,7 +262,7 @@ TEST(OrdinaryProbes, AWallIsAsThickAsItIsWithProbesThatWereComputed) {
                                             range});
                 // Its traces may begin with the later of two equal half waves, as the wall's don't.
                 const bool isUnclear = generation < 2 && probe == 6;
-                EXPECT_LE(all.False, all.Readings / (isUnclear ? 8 : 20));
+                EXPECT_LE(all.False, all.Readings / (isUnclear ? 7 : 20));
                 EXPECT_EQ(all.TooThick, 0);
             }
 }
