@@ -253,26 +253,30 @@ public:
 
     QString Path() const {
         const QString path = ChosenPath();
-        if (acceptMode() == AcceptOpen)
-            return path;
-        const qsizetype kind = nameFilters().indexOf(selectedNameFilter());
-        return WithExtension(
-            path, m_options.Kinds.at(size_t(std::max<qsizetype>(kind, 0))).Extension, m_options);
+        const qsizetype index = nameFilters().indexOf(selectedNameFilter());
+        const FileKind& kind = m_options.Kinds.at(size_t(std::max<qsizetype>(index, 0)));
+        if (acceptMode() == AcceptSave)
+            return WithExtension(path, kind.Extension, m_options);
+        if (!QFileInfo::exists(path)) // typed as it was for saving
+            for (const QString& extension : QStringList(kind.Extension) + kind.MoreExtensions)
+                if (const QString whole = path + u'.' + extension; QFileInfo::exists(whole))
+                    return whole;
+        return path;
     }
 
 protected:
     void accept() override {
-        const bool isFolder = QFileInfo(ChosenPath()).isDir();
         const auto mayWrite = [this] {
             return NameParts(GetFileNameFromPath(Path())).HasName() &&
                    MayWrite(this, Path(), m_options);
         };
-        if (!isFolder && !(acceptMode() == AcceptOpen ? IsThere() : mayWrite()))
+        if (!QFileInfo(ChosenPath()).isDir()) {
+            if (acceptMode() == AcceptOpen ? IsThere() : mayWrite())
+                QDialog::accept();
             return;
+        }
         if (!HasInchMark())
             return QFileDialog::accept();
-        if (!isFolder)
-            return QDialog::accept();
         setDirectory(ChosenPath());
         m_name->clear();
     }
@@ -316,7 +320,7 @@ private:
     bool IsThere() {
         if (m_name->text().trimmed().isEmpty())
             return false;
-        if (QFileInfo::exists(ChosenPath()))
+        if (QFileInfo::exists(Path()))
             return true;
         TellFailure(this, LangText(Text::FileNotOpened), ChosenPath(), ResultCode::FileMissing);
         return false;

@@ -316,6 +316,35 @@ TEST_F(FileDialogs, F11ConfirmsAndAMissingFileIsToldInOurOwnBox) {
     EXPECT_EQ(boxes.Texts, QStringList(In("gone.lbsi") + "\nFile does not exist."));
 }
 
+TEST_F(FileDialogs, AFileOpensUnderTheNameThatWasTypedWhenItWasSaved) {
+    const auto type = [](const char* name) {
+        QTimer::singleShot(0, qApp, [name] {
+            auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            auto* edit = dialog->findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+            edit->selectAll();
+            QTest::keyClicks(edit, QString::fromLatin1(name));
+            QTest::keyClick(edit, Qt::Key_Return);
+            if (dialog->isVisible())
+                dialog->reject();
+        });
+    };
+    const FileKind settings{"Settings", "prms"}, templates{"Template", "prmt"};
+    FileDialogOptions either = Options();
+    either.Kinds = {{"Settings", "prms", {"prmt"}}};
+    for (const auto& [name, kind] : {std::pair("seam 3", settings), {"seam 4", templates}}) {
+        FileDialogOptions one = Options();
+        one.Kinds = {kind};
+        type(name);
+        const auto path = ShowSaveFileDialog(&window, one);
+        ASSERT_TRUE(path);
+        QFile file(*path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        type(name);
+        EXPECT_EQ(ShowOpenFileDialog(&window, either), path);
+    }
+}
+
 TEST_F(FileDialogs, AFileThatIsFoundLateIsListed) {
     QTimer::singleShot(0, qApp, [this] {
         auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
