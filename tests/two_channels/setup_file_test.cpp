@@ -283,6 +283,28 @@ TEST_F(SetupFile, AFileThatIsReplacedAfterItWasReadIsNoticed) {
     }
 }
 
+TEST_F(SetupFile, WhatWasSavedIsNothingOfItsOwnAtTheNextStartEither) {
+    CPulrec maker;
+    const QString settings = Folder.filePath("probe.prms");
+    ASSERT_EQ(maker.SaveSettingsFile(settings, {}), ResultCode::Ok);
+    CChannelSettingsEntry& entry = *List.GetChannel(1);
+    ASSERT_EQ(AssignSettingsFile(settings, entry), ResultCode::Ok);
+    for (const float offset : {20.0F, 30.0F}) {
+        entry.Offset = offset;
+        if (offset == 20) {
+            ASSERT_EQ(MakeSetupFile(List, 1).SaveTo(Path), ResultCode::Ok);
+            List.SetupFile.Path = Path;
+        }
+        StoreChannelList(List);
+        StoreChannelSettings(List);
+        ChannelsSettingsManager next;
+        next.Allocate(2, ChannelKind::Live);
+        RecallChannelList(next);
+        ASSERT_EQ(ReopenChannel(*next.GetChannel(1)), ResultCode::Ok);
+        EXPECT_EQ(HasOwnSettings(next, 1, true), offset == 30) << "the file has 20";
+    }
+}
+
 TEST_F(SetupFile, AStoredListThatCannotBeOursIsNotUsed) {
     List.Resize(3, ChannelKind::Live);
     for (const int n : {1, 2, 3})

@@ -58,7 +58,7 @@ public:
 
     bool ParallelFiring = true; ///< as it is set; a channel by itself waits for nobody
     bool FiresInParallel() const;
-    /// The file that both channels were last loaded from together, while their set-up is open.
+    /// The file that both channels were last saved in, or loaded from, together.
     struct {
         QString Path;
         bool Loaded = false; ///< the channels still stand for it

@@ -120,6 +120,8 @@ CRegistry ChannelListKey() {
     return CRegistry(QStringLiteral("KAVORN\\PELVISTA\\MultiChFileSel\\"));
 }
 
+const QString SetupFileName = QStringLiteral("SetupFile");
+
 QString SettingsName(int channel) {
     return QStringLiteral("Settings%1").arg(channel);
 }
@@ -273,6 +275,7 @@ ResultCode ReopenChannel(CChannelSettingsEntry& entry) {
 void StoreChannelList(const ChannelsSettingsManager& list) {
     CRegistry key = ChannelListKey();
     list.SaveToRegistry(key);
+    key.WriteString(SetupFileName, list.SetupFile.Path);
     for (const CChannelSettingsEntry* entry : list.CollectActiveChannels())
         key.WriteBinary(FileMarkName(entry->Channel), entry->FileMark);
 }
@@ -280,6 +283,7 @@ void StoreChannelList(const ChannelsSettingsManager& list) {
 void RecallChannelList(ChannelsSettingsManager& list) {
     const CRegistry key = ChannelListKey();
     list.LoadFromRegistry(key);
+    key.ReadString(SetupFileName, list.SetupFile.Path);
     for (int n = 1; n <= list.Count(); ++n) {
         CChannelSettingsEntry& entry = *list.GetChannel(n);
         if (!entry.Active || !std::ranges::count(PairedChannels, n) || !IsPossibleEntry(entry, n))
