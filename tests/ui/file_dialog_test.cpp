@@ -329,10 +329,10 @@ TEST_F(FileDialogs, AFileOpensUnderTheNameThatWasTypedWhenItWasSaved) {
                 dialog->reject();
         });
     };
-    const FileKind settings{"Settings", "prms"}, templates{"Template", "prmt"};
+    const FileKind alone{"Settings", "prms"}, ofTemplates{"Template", "prmt"};
     FileDialogOptions either = Options();
     either.Kinds = {{"Settings", "prms", {"prmt"}}};
-    for (const auto& [name, kind] : {std::pair("seam 3", settings), {"seam 4", templates}}) {
+    for (const auto& [name, kind] : {std::pair("seam 3", alone), {"seam 4", ofTemplates}}) {
         FileDialogOptions one = Options();
         one.Kinds = {kind};
         type(name);
