@@ -229,8 +229,11 @@ TEST_F(DefectFiles, TheirHeadingNamesWhatTheyWereFoundWith) {
     const auto heading = [&] {
         return TableHeading(scan->LastSearch, "a").join(u'|').toStdString();
     };
-    EXPECT_EQ(heading(), "") << "a list from a file doesn't tell it";
+    EXPECT_EQ(heading(), "");
     scan->AutoDetectDefects(11);
+    SaveDefectList(path, BScanDefectListKind(), *scan, context);
+    const DefectList opened = LoadDefectList(path, BScanDefectListKind(), context);
+    EXPECT_EQ(TableHeading(opened.Scan->LastSearch, "a").join(u'|').toStdString(), heading());
     EXPECT_THAT(heading(),
                 testing::MatchesRegex("File: a.Thickness Limit: 11.0 mm.Display = Half Wave \\+, "
                                       "Gain = 30 dB, A Start = 2 mm, .*, Measure At = 1st Peak"));

@@ -2,6 +2,7 @@
 
 #include "foundation/persistence.h"
 #include "views/scan/scan_file.h"
+#include "views/scan/search_texts.h"
 
 #include <cmath>
 
@@ -39,6 +40,7 @@ static DefectList ReadDefectList(FileReader& file, const DefectListKind& kind,
         defect.End = std::min(defect.End, list.Scan->ScanLength); // some lists go beyond it
         list.Scan->EvaluateDefect(defect);
     }
+    list.Scan->LastSearch.Settings = SearchTexts(*list.Scan);
     return list;
 }
 
