@@ -229,7 +229,7 @@ TEST_F(DefectFiles, TheirHeadingNamesWhatTheyWereFoundWith) {
     const auto heading = [&] {
         return TableHeading(scan->LastSearch, "a").join(u'|').toStdString();
     };
-    EXPECT_EQ(heading(), "");
+    EXPECT_EQ(heading(), "File: a") << "drawn by hand";
     scan->AutoDetectDefects(11);
     SaveDefectList(path, BScanDefectListKind(), *scan, context);
     const DefectList opened = LoadDefectList(path, BScanDefectListKind(), context);

@@ -58,7 +58,5 @@ QStringList SearchTexts(const LineScanData& scan) {
 }
 
 QStringList TableHeading(const FoundDefects& lastSearch, const QString& file) {
-    if (lastSearch.Settings.empty())
-        return {};
     return QStringList{Labelled(Text::FileHeading, file)} + lastSearch.Settings;
 }
