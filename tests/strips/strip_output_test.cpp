@@ -8,6 +8,7 @@
 #include "strips/strip_test_support.h"
 #include "support/box_reader.h"
 #include "support/dialog_script.h"
+#include "support/libre_office.h"
 #include "support/operated_screen.h"
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/recorded_bscan.h"
@@ -238,7 +239,12 @@ TEST_F(StripOutput, AStripBehindTheOthersKeepsItsPlaceInTheFileOfAnotherView) {
     Operated<CBScanPPDlg> screen;
     ASSERT_EQ(screen.Open(wall), ResultCode::Ok);
     EXPECT_EQ(screen.windowTitle(), wall + name.arg(1));
-    EXPECT_TRUE(screen.Scan().Data()->ExportText("wall.csv").contains(name.arg(1).mid(3)));
+    const QString table = folder.filePath("depths.csv");
+    DialogScript script;
+    script.ChooseFile(table).Cancel();
+    screen.Choose(CmdExport);
+    EXPECT_THAT(ReadFile(table).toStdString(),
+                testing::HasSubstr((wall + name.arg(1)).toStdString()));
 
     const auto tofd = TofdData::FromScanInput(PrepareViewParams(*strips, strips->Strips[1], {}));
     ASSERT_TRUE(tofd);
