@@ -10,8 +10,10 @@
 #include "support/dialog_script.h"
 #include "support/libre_office.h"
 #include "support/operated_screen.h"
+#include "views/bscan/bscan_defect_list.h"
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/recorded_bscan.h"
+#include "views/scan/defects/line_scan_defects.h"
 #include "views/strips/output/color_legend.h"
 #include "views/strips/output/strip_hand_over.h"
 #include "views/strips/output/strip_report.h"
@@ -245,6 +247,16 @@ TEST_F(StripOutput, AStripBehindTheOthersKeepsItsPlaceInTheFileOfAnotherView) {
     screen.Choose(CmdExport);
     EXPECT_THAT(ReadFile(table).toStdString(),
                 testing::HasSubstr((wall + name.arg(1)).toStdString()));
+
+    const QString list = folder.filePath("list.lbdf");
+    EXPECT_EQ(SaveDefectList(list, BScanDefectListKind(), *bscan, job).Code, ResultCode::Ok);
+    Operated<CBScanPPDlg> defects;
+    defects.SetUp({.Path = list, .DefectList = true});
+    defects.OpenFile([](ResultCode) {});
+    defects.Wait();
+    const auto* listed = defects.findChild<CDLG_LineScanDefects*>();
+    ASSERT_TRUE(listed);
+    EXPECT_EQ(listed->windowTitle(), "list.lbdf" + name.arg(1));
 
     const auto tofd = TofdData::FromScanInput(PrepareViewParams(*strips, strips->Strips[1], {}));
     ASSERT_TRUE(tofd);

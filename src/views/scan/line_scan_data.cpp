@@ -18,6 +18,10 @@ bool LineScanData::ClampIndexRange(int& first, int& last) const {
     return true;
 }
 
+QString LineScanData::NameIn(const QString& file) const {
+    return Spacing && !ScanName.isEmpty() ? file + QStringLiteral(" - ") + ScanName : file;
+}
+
 float LineScanData::IndexToPosition(float column) const {
     const auto last = float(GetAScanCount() - 1);
     return last > 0 ? float(double(m_flipped ? last - column : column) * ScanLength / last) : 0;

@@ -53,6 +53,9 @@ public:
     /// The date of the scan. Where another view has handed the A-scans over, also which strip they
     /// are, and from where on it positions count.
     QString ScanName;
+    /// What tables, paper and windows call the scan that this file has: with its name, where
+    /// another view has handed it over.
+    QString NameIn(const QString& file) const;
 
     // --- Settings
     /// A recorded scan keeps the settings as recorded and never changes them. It is evaluated with

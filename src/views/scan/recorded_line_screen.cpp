@@ -181,8 +181,7 @@ void CDLGT_BaseScanPP::SetCameraImages(int frameCount) {
 
 QString CDLGT_BaseScanPP::ReportName() const {
     const LineScanData* scan = m_view->Data();
-    const bool handedOver = scan && scan->Spacing && !scan->ScanName.isEmpty();
-    return handedOver ? FilePath() + QStringLiteral(" - ") + scan->ScanName : FilePath();
+    return scan ? scan->NameIn(FilePath()) : FilePath();
 }
 
 void CDLGT_BaseScanPP::PrintScan() {

@@ -165,7 +165,7 @@ void CDLG_LineScanDefects::TakeScan() {
 
 void CDLG_LineScanDefects::SetTexts() {
     const QString list = GetFileNameFromPath(FilePath());
-    setWindowTitle(list.isEmpty() ? LangText(Text::DefectsTitle) : list);
+    setWindowTitle(list.isEmpty() ? LangText(Text::DefectsTitle) : Scan().NameIn(list));
     SetText(LabelsBox, LangText(Text::ShowLabels));
     for (const line_defects::Button& button : line_defects::Buttons)
         SetText(button.Id, LangText(button.Caption));

@@ -56,7 +56,7 @@ void CDLG_LineScanDefects::ShowList(DefectList list, const FileState& file) {
     m_edit.ClearDefect();
     m_borrowed->Show(std::move(list.Scan));
     KeepWork(file, {});
-    m_setup.InspectionName = FilePath();
+    m_setup.InspectionName = Scan().NameIn(FilePath());
     RememberFolderOf(FilePath());
     SetTexts();
     TakeScan();
