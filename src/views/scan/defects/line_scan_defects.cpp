@@ -51,7 +51,6 @@ CDLG_LineScanDefects::CDLG_LineScanDefects(CCTLT_BaseScan& view, LineScanDefects
     auto& ascan = Control<CCTL_AScanZ8M1>(AScanView);
     ascan.setAttribute(Qt::WA_TransparentForMouseEvents); // it only shows
     Control<QCheckBox>(LabelsBox).setChecked(true);
-    SetTexts();
     SetGrowth(Growth::WithWindow);
     SetSizeLimits({800, 600});
     setGeometry(parentWidget()->geometry());
@@ -149,6 +148,7 @@ void CDLG_LineScanDefects::Detect(std::optional<float> limit) {
 }
 
 void CDLG_LineScanDefects::TakeScan() {
+    SetTexts();
     LineScanData& scan = Scan();
     scan.ShowDefects = true;
     m_edit.SetUp(scan.Defects, {.ScanLength = scan.ScanLength,
@@ -165,7 +165,7 @@ void CDLG_LineScanDefects::TakeScan() {
 
 void CDLG_LineScanDefects::SetTexts() {
     const QString list = GetFileNameFromPath(FilePath());
-    setWindowTitle(list.isEmpty() ? LangText(Text::DefectsTitle) : Scan().NameIn(list));
+    setWindowTitle(Scan().NameIn(list.isEmpty() ? LangText(Text::DefectsTitle) : list));
     SetText(LabelsBox, LangText(Text::ShowLabels));
     for (const line_defects::Button& button : line_defects::Buttons)
         SetText(button.Id, LangText(button.Caption));

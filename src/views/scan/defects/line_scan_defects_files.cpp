@@ -58,7 +58,6 @@ void CDLG_LineScanDefects::ShowList(DefectList list, const FileState& file) {
     KeepWork(file, {});
     m_setup.InspectionName = Scan().NameIn(FilePath());
     RememberFolderOf(FilePath());
-    SetTexts();
     TakeScan();
     show();
     TellIfNewer(this, File(), list.Code);
