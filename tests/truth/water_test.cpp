@@ -173,6 +173,7 @@ TEST_P(BehindWater, AViewedGateStaysWhereItIsWithAnotherSearch) {
     Set(Param::aThreshold, 40); // or the mouse takes gate A
     Channel().SetGateAView(true);
     ASSERT_TRUE(WaitUntil([&] { return Channel().InGateView(); }));
+    ASSERT_TRUE(WaitUntil([&] { return Value(Param::ProbeDelay) > 13; })); // it obeys
     AwaitRecords();
     const ASCAN_GATE& search = AScan().Drawing.Gates[AScanDrawing::GateIE];
     const QRect plot = AScan().ClientRect();
