@@ -778,19 +778,18 @@ TEST_P(LiveBScanScreen, WaitsForNoDataWhenTheConnectionWasLostBehindAFile) {
 
 TEST_P(LiveBScanScreen, KeepsTheScanUntilTheNextOneHasAnAScan) {
     Open();
-    BeginScan();
-    MoveTo(60);
-    Press(Key::F8);
-    QTest::qWait(int(LatePress / 1ms) + 100);
     const auto startsUnheard = [&] {
+        BeginScan();
+        MoveTo(60);
+        Press(Key::F8);
+        QTest::qWait(int(LatePress / 1ms) + 100);
         EXPECT_TRUE(StartScan(*Screen));
         Order("silence on");
         EXPECT_TRUE(WaitUntil(
             [&] { return StatusOf(*Screen) == LangText(Text::NoDataFromInstrument); }, Patience));
-        if (Screen->Scan().GetAScanCount() > 50)
+        if (Screen->Scan().GetDepth(30) > 0)
             return true;
         Order("silence off"); // a busy machine came too late
-        MoveTo(60);
         Press(Key::F8);
         return false;
     };
