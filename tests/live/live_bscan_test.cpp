@@ -246,9 +246,10 @@ TEST_P(LiveBScanHardware, CountsFromWhereTheProbeStandsAlsoWithTwoRecordsASecond
     InstrumentLink().SendDataRate(2, false);
     QTest::qWait(2500); // the first of them seem to come after a pause
     Order("probe 10");
+    QTest::qWait(50);                       // as any hand needs: a record of before is on its way
     PressKeys(*Screen, {Key::F8, Key::F8}); // the second belongs to the first
     ASSERT_TRUE(Reaches(State::Scanning));
-    Order("move 50 100");
+    Order("move 25 100");
     ASSERT_TRUE(HasSeenProbeAt(90));
     Press(Key::F8);
     ExpectPlate(*SaveAndRead(), 1, 85, 1, false, 10);
