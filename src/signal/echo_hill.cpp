@@ -74,8 +74,9 @@ double EchoHill::Difference(std::span<const float> others, int from, int late) c
     constexpr double Higher = 5, BeyondDoubt = 300;
     constexpr double Doubt = 1.2; // so much higher than the fall, or than what follows, may it be
     const int crest = m_highest, end = int(std::min(m_hill.size(), others.size()));
-    // What the receiver cut off was at least so high.
+    // What the receiver cut off was at least so high, and is seen from its first half wave on.
     const bool isCut = late > 0 && m_isFromCrest && IsClipped();
+    const int behindCrest = isCut ? m_halfWave / 2 : late;
     const int uncut = std::min(m_unseen + (isCut ? m_firstTop - m_from + m_flat + 1 : 0), end);
     double common = 0, own = 0, all = 0, scale = 0, lowest = others[size_t(crest)];
     for (int i = m_unseen; i < end; ++i) {
@@ -100,7 +101,7 @@ double EchoHill::Difference(std::span<const float> others, int from, int late) c
     for (int i = crest - 1; i >= std::max(from, 0); --i) {
         const double height = others[size_t(i)];
         const bool isSeen = i >= m_unseen;
-        const double mine = m_hill[size_t(isSeen ? i : std::min(i + late, crest))] * scale;
+        const double mine = m_hill[size_t(isSeen ? i : std::min(i + behindCrest, crest))] * scale;
         const double excess = height - (isSeen ? mine : Doubt * std::min(mine, lowest));
         if (excess > 0 && (!isSeen || i >= uncut))
             other += (isSeen ? Higher : BeyondDoubt) * excess * excess;
