@@ -8,7 +8,10 @@ SilenceWatch::SilenceWatch() {
         m_silent = true;
         emit Silent();
     };
-    m_patience.callOnTimeout(this, tell);
+    m_patience.callOnTimeout(this, [tell] {
+        if (InstrumentLink().WaitingDataMessages() == 0) // else the program itself stood still
+            tell();
+    });
     if (const CInstrumentConnection* connection = InstrumentConnection())
         connect(connection, &CInstrumentConnection::ConnectionLost, this, tell);
 }

@@ -1,4 +1,5 @@
 #include "link/active_screen.h"
+#include "link/silence_watch.h"
 #include "model/channel/channel_list.h"
 #include "platform/settings_store.h"
 #include "signal/airborne.h"
@@ -102,6 +103,20 @@ TEST_F(Simulator, OnlyASilentInstrumentIsToldAllAgain) {
             ASSERT_TRUE(Delivers(any));
         EXPECT_EQ(WaitUntil([&] { return told() > before; }, silent ? 30'000 : 300), silent);
     }
+}
+
+TEST_F(Simulator, ABusyProgramHearsNoSilence) {
+    ConnectedInstrument instrument;
+    const ActiveScreenScope active(this, {1});
+    const auto any = [](const CLinkDataRecord&) { return true; };
+    ASSERT_TRUE(Delivers(any));
+    SilenceWatch watch;
+    watch.Restart();
+    QThread::msleep(3200);
+    ASSERT_TRUE(Delivers(any));
+    EXPECT_FALSE(watch.IsSilent());
+    instrument.Simulator.Order("silence on");
+    EXPECT_TRUE(WaitUntil([&] { return watch.IsSilent(); }));
 }
 
 /// In percent of the screen at 30 dB.
