@@ -383,15 +383,16 @@ TEST_P(LivePulser, AnAScanThatWaitedForABusyComputerIsNotFrozenForANewRange) {
     Open();
     Order("habit settings 400");
     Channel().SetChoice(ReadoutKind::SoundPathA);
-    for (const float range : {100.0F, 30.0F, 50.0F}) {
+    for (const auto& [range, busy] :
+         {std::pair(100.0F, 700), {30.0F, 700}, {50.0F, 700}, {100.0F, 3300}, {50.0F, 3300}}) {
         AwaitRecords();
         Channel().ChangeParamValue(Param::Range, range);
         QTest::qWait(100);
-        QThread::msleep(700);
+        QThread::msleep(unsigned(busy));
         PressFreeze();
         const auto path = Channel().FormatReadout(Channel().CurrentAScan());
         ASSERT_TRUE(path);
-        EXPECT_NEAR(path->Value, 12, 0.5) << range;
+        EXPECT_NEAR(path->Value, 12, 0.5) << range << ' ' << busy;
         Channel().SetFreezeMode(FreezeMode::Live);
     }
 }
@@ -412,6 +413,21 @@ TEST_P(LivePulser, AnAScanThatTheNetworkHeldUpIsNotFrozenForANewRange) {
             EXPECT_NEAR(path->Value, 12, 0.5) << range << ' ' << pause;
             Channel().SetFreezeMode(FreezeMode::Live);
         }
+}
+
+/// It outlasts the patience of whoever has pressed Freeze.
+TEST_P(LivePulser, FrozenInALongStandstillOfTheNetworkTheFirstAScanOfTheNewRangeIsKept) {
+    Open();
+    Order("habit settings 400");
+    Channel().SetChoice(ReadoutKind::SoundPathA);
+    Channel().ChangeParamValue(Param::Range, 100);
+    QTest::qWait(100);
+    Order("still 4000");
+    PressFreeze();
+    ASSERT_TRUE(WaitUntil([&] { return Channel().CurrentAScan().HasSamples(); }));
+    const auto path = Channel().FormatReadout(Channel().CurrentAScan());
+    ASSERT_TRUE(path);
+    EXPECT_NEAR(path->Value, 12, 0.5);
 }
 
 TEST_P(LivePulser, WhatIsTypedRightAfterSaveSetsNothing) {

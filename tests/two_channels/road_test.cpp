@@ -428,6 +428,15 @@ TEST_P(TwoChannels, FrozenRightAfterANewRangeTheWallIsAsThickAsBefore) {
     }
 }
 
+TEST_P(TwoChannelsOnce, FreezesAlsoWithAnInstrumentThatIsSilentFromTheBeginning) {
+    for (const int n : {1, 2})
+        Give(n);
+    Order("silence on");
+    Press<Chooser>({Key::F8});
+    Touch<Both>(Both::IdFreeze);
+    EXPECT_TRUE(WaitUntil([&] { return Channel(2).Freeze == FreezeMode::Frozen; }, 10'000));
+}
+
 /// Its A-scans would come with the window of the view, and fit nowhere.
 TEST_P(TwoChannelsOnce, TheInstrumentHearsOfWhichChannelTheGateViewEnds) {
     SetUpChannels();

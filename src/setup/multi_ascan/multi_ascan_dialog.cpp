@@ -213,7 +213,7 @@ void CDLG_MultiAscan::OnDataPacket(const CLinkDataRecord& record) {
 /// An echo that stays on the screen would be taken for what the probe sees now.
 void CDLG_MultiAscan::OnSilence() {
     m_live->Data.ForgetAScan();
-    if (WideChannel().Freeze == FreezeMode::Live)
+    if (!WideChannel().CurrentAScan().HasSamples())
         m_grid->ForgetAScans();
     OnLanguageChanged();
 }
@@ -285,7 +285,7 @@ void CDLG_MultiAscan::Leave(int result) {
 }
 
 void CDLG_MultiAscan::KeepAScan(std::function<void()> command, QWidget* asksOver) {
-    if (m_live && WideChannel().Freeze != FreezeMode::Frozen)
+    if (m_live)
         m_live->KeepAScan.Then({&m_live->Data}, std::move(command), asksOver);
     else
         command();

@@ -33,9 +33,10 @@ void LiveData::Start(unsigned conditions) {
 }
 
 void LiveData::ForgetAScan() {
-    if (m_channel.Freeze != FreezeMode::Live)
+    if (m_channel.Freeze != FreezeMode::Live && IsSettled())
         return;
     m_channel.CurrentAScan().Resize(0);
+    m_settled = true;
     if (IAlarmOutput* output = m_channel.Alerter)
         output->SetState(false, false);
 }
@@ -47,7 +48,8 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     const CChannelAScans& item = record.channels[size_t(m_channel.ChannelNumber - 1)];
     if (item.scans.empty())
         return false;
-    if (record.toldAgain && !m_settled) // else it has long obeyed, and held peaks are of now
+    // An instrument that has long obeyed does so still, and held peaks are of now.
+    if (record.toldAgain && !HasHeardFor(Latest))
         m_settings.clear();
     const bool wasSettled = IsSettled();
     constexpr float Pause = 100; // ms; what comes behind one may be as old
@@ -98,7 +100,6 @@ void LiveData::WatchSettings() {
     if (settings == m_settings)
         return;
     m_settings = std::move(settings);
-    m_sinceChange.start();
     m_sinceRecord.start();
     m_heard = 0;
     m_settled = false;
@@ -109,14 +110,19 @@ float LiveData::AveragingTime() const {
     return 1000 * m_channel.GetParamFloat(Param::Averaging) / m_channel.GetParamFloat(Param::PRF);
 }
 
+bool LiveData::HasHeardFor(float milliseconds) const {
+    return m_heard >= milliseconds + AveragingTime();
+}
+
 /// An instrument goes on for a while as it was set before. Where the samples come with their times,
 /// these tell how long the trace is; a spectrum may be of a part of it.
 bool LiveData::IsObeyedBy(const CAScan& scan) const {
-    constexpr float Latest = 500; // ms
-    if (m_heard < Latest + AveragingTime())
+    constexpr float Patience = 3000;
+    if (!HasHeardFor(Latest))
         return false;
     const std::span<const int32_t> times = scan.Traces().FirstTimes;
-    if (times.empty() || m_channel.GetDisplayMode() == DisplayMode::Spectrum)
+    if (times.empty() || m_channel.GetDisplayMode() == DisplayMode::Spectrum ||
+        HasHeardFor(Patience))
         return true;
     const bool hasGate =
         m_channel.FollowsInterfaceEcho() && CurrentInstrument().HardwareGeneration >= 2;
@@ -127,9 +133,8 @@ bool LiveData::IsObeyedBy(const CAScan& scan) const {
 }
 
 bool LiveData::IsSettled() {
-    constexpr float Patience = 3000; // ms, as long as a screen waits before it forgets the A-scan
     WatchSettings();
-    return m_settled || float(m_sinceChange.elapsed()) >= Patience + AveragingTime();
+    return m_settled || m_channel.Freeze == FreezeMode::Frozen;
 }
 
 AScanWait::AScanWait() {

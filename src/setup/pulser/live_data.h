@@ -32,11 +32,12 @@ public:
     bool Take(const CLinkDataRecord& record);
     /// The peaks of that record alone; without samples when the channel did not take them.
     const CAScan& Envelope() const { return m_envelope; }
-    /// An echo that stayed would be taken for what the probe sees now. A frozen one stays.
+    /// An echo that stayed would be taken for what the probe sees now. A frozen one stays, and held
+    /// peaks of the settings of now.
     void ForgetAScan();
 
-    /// The A-scans were taken with the settings of now. Right after a change some from before it
-    /// are still on their way, and would tell a false depth. Of a silent instrument none come.
+    /// What the channel holds may be kept. Right after a change some A-scans from before it are
+    /// still on their way, and would tell a false depth.
     bool IsSettled();
 
     /// The alarms of now, and those that came and went since the last call.
@@ -47,7 +48,10 @@ private:
     GateAlarms CurrentAlarms() const;
     void WatchSettings();
     float AveragingTime() const;
+    bool HasHeardFor(float milliseconds) const;
     bool IsObeyedBy(const CAScan& scan) const;
+
+    static constexpr float Latest = 500; ///< milliseconds until an instrument obeys
 
     CPulrec& m_channel;
     std::vector<CAScan*> m_batch;
@@ -56,9 +60,9 @@ private:
     MicrophoneSignal m_microphones{false};
 
     std::vector<float> m_settings; ///< with which A-scans are taken
-    QElapsedTimer m_sinceChange, m_sinceRecord;
+    QElapsedTimer m_sinceRecord;
     float m_heard = 0;      ///< for so many milliseconds A-scans have come since, without pauses
-    bool m_settled = false; ///< the latest A-scans were taken with them
+    bool m_settled = false; ///< no A-scan of earlier ones is left
 };
 
 /// What freezes, saves or prints A-scans keeps them: it waits until they belong to the settings.

@@ -317,7 +317,7 @@ void CPulrecDlg::TellValuesSoon() {
 void CPulrecDlg::OnChannelRequest(DacRequest request) {
     if (request == DacRequest::PreparePoint)
         m_parts->KeepAScan.Then(
-            {&m_parts->Data}, [this] { m_parts->Prompt.AskForDacPoint(); }, this);
+            m_parts->Live(), [this] { m_parts->Prompt.AskForDacPoint(); }, this);
     else if (request == DacRequest::ReleaseLock)
         m_parts->Prompt.AskToReleaseLock();
     else if (request == DacRequest::TellNearEcho)

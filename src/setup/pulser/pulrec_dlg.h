@@ -87,7 +87,7 @@ private:
     QString Caption() const;
 
     // pulrec_dlg_commands.cpp: what the operator asks for
-    bool KeepsLiveAScan(PulserButton button) const;
+    bool KeepsAScan(PulserButton button) const;
     void Run(PulserButton button);
     /// As a click does: nothing while the button can't be pressed.
     void Press(PulserButton button);

@@ -32,21 +32,17 @@ void CPulrecDlg::Press(PulserButton button) {
     if (button == PulserButton::Next ||
         (button == PulserButton::Save && Channel().Freeze == FreezeMode::Live))
         Channel().SetExtendedView(false);
-    if (KeepsLiveAScan(button))
-        m_parts->KeepAScan.Then({&m_parts->Data}, run,
+    if (KeepsAScan(button))
+        m_parts->KeepAScan.Then(m_parts->Live(), run,
                                 button == PulserButton::Freeze ? nullptr : this);
     else
         run();
 }
 
-bool CPulrecDlg::KeepsLiveAScan(PulserButton button) const {
-    const CPulrec& channel = Channel();
-    if (!m_parts->State.IsLive())
-        return false;
+bool CPulrecDlg::KeepsAScan(PulserButton button) const {
     if (button == PulserButton::Freeze)
-        return channel.NextFreeze() != FreezeMode::Live;
-    return channel.Freeze != FreezeMode::Frozen &&
-           (button == PulserButton::Save || button == PulserButton::Print);
+        return Channel().NextFreeze() != FreezeMode::Live;
+    return button == PulserButton::Save || button == PulserButton::Print;
 }
 
 void CPulrecDlg::Run(PulserButton button) {

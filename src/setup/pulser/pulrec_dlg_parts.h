@@ -61,6 +61,10 @@ struct CPulrecDlg::Parts {
     CCameraManager& Camera() {
         return State.IsLive() ? static_cast<CCameraManager&>(Lens) : Pictures;
     }
+    /// Whose A-scans change by themselves.
+    std::vector<LiveData*> Live() {
+        return State.IsLive() ? std::vector{&Data} : std::vector<LiveData*>();
+    }
     /// What goes into a file or a report.
     ChannelViews Views() {
         ChannelViews views = Traces.Views();

@@ -121,6 +121,7 @@ void CCTL_ChannelSettings::BindChannel(bool isReference) {
     for (size_t i = 0; i < m_params.size(); ++i)
         m_params[i].Bind(Channel().At(PanelParams[i]));
     Channel().SetOwnerWindow(this);
+    m_silence.Restart();
     Refresh();
 }
 

@@ -178,7 +178,7 @@ void CDLG_MultiChannel::SetFrozen(bool on) {
 
 void CDLG_MultiChannel::KeepAScans(std::function<void()> command, QWidget* asksOver) {
     std::vector<LiveData*> live;
-    for (const int n : IsFrozen() ? std::vector<int>() : m_list.ActiveNumbers())
+    for (const int n : m_list.ActiveNumbers())
         live.push_back(&Panel(n).Data());
     m_keepAScans.Then(std::move(live), std::move(command), asksOver);
 }
