@@ -56,8 +56,6 @@ void CInstrumentLink::SetDataStreaming(bool on) {
 }
 
 void CInstrumentLink::RequestNextPacket() {
-    if (m_socket)
-        m_socket->ExpectCounted();
     Send(Command::NextPacket);
 }
 
@@ -75,10 +73,9 @@ bool CInstrumentLink::HandleWaitingData(std::chrono::milliseconds patience) {
     // Handlers may take the socket away.
     const auto isHeldUp = [this] { return !m_socket || m_socket->AreCountedHeldUp(); };
     const auto handle = [&] {
-        const bool heldUp = isHeldUp();
         if (m_socket)
             m_socket->DeliverCounted();
-        return !heldUp;
+        return !isHeldUp();
     };
     if (!handle())
         return false;

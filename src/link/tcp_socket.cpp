@@ -24,6 +24,8 @@ constexpr qsizetype ReadSize = 256 << 10;
 /// live display lag behind.
 constexpr qsizetype MaxWaitingBytes = 1 << 20;
 constexpr qint64 ShortestTurn = 10, LongestTurn = 500; ///< milliseconds
+/// Without counted frames. After a short one, some more may come that it has held up.
+constexpr std::chrono::milliseconds ShortPause{100}, Pause{500};
 
 struct Header {
     int32_t Code = 0;
@@ -51,7 +53,8 @@ struct Arrival {
     qsizetype End = 0;
     SocketStatus Status{};
     SocketError Error = {};
-    std::chrono::steady_clock::time_point CountedAt{}; ///< when the latest counted one had come
+    bool HasCounted = false;
+    std::chrono::steady_clock::time_point CameAt = std::chrono::steady_clock::now();
 };
 
 } // namespace
@@ -243,10 +246,8 @@ private:
                 next.resize(m_received.size());
             std::memcpy(next.data(), m_received.constData() + end, size_t(rest));
         }
-        if (counted > 0)
-            m_connection->NoteCounted();
         m_connection->m_countedReceived += counted;
-        HandOn({std::move(m_received), end});
+        HandOn({.Frames = std::move(m_received), .End = end, .HasCounted = counted > 0});
         m_received = std::move(next);
         m_filled = rest;
         return valid;
@@ -259,7 +260,6 @@ private:
 
     void HandOn(Arrival arrival) {
         bool announce = false;
-        arrival.CountedAt = m_connection->m_countedAt;
         {
             const std::lock_guard guard(m_exchange->Lock);
             m_exchange->WaitingBytes += arrival.End;
@@ -318,39 +318,36 @@ void CTCPSocket::QueueMessage(int32_t code, std::span<const std::byte> payload) 
     QMetaObject::invokeMethod(m_worker, &Worker::Send, Qt::QueuedConnection);
 }
 
-/// Slow ones are far apart anyway, and while some wait for a busy owner, others may be held back.
-bool CTCPSocket::AreCountedLate(std::chrono::milliseconds by) const {
-    return CountedFramesWaiting() == 0 &&
-           Clock::now() - m_countedAt.load() >=
-               std::max<Clock::duration>(by, 2 * m_countedGap.load());
+/// Slow ones are far apart anyway.
+bool CTCPSocket::IsPause(Clock::duration wait, Clock::duration shortest) const {
+    return wait >= std::max(shortest, 2 * m_gap);
+}
+
+bool CTCPSocket::IsInPause(Clock::duration shortest) const {
+    return CountedFramesWaiting() == 0 && IsPause(Clock::now() - m_givenAt, shortest);
 }
 
 std::optional<std::chrono::milliseconds> CTCPSocket::CountedFlow() const {
-    if (AreCountedLate(ShortestPause))
+    if (IsInPause(Pause))
         return {};
-    return std::chrono::duration_cast<std::chrono::milliseconds>(m_givenCameAt -
-                                                                 m_flowsSince.load());
+    return std::chrono::duration_cast<std::chrono::milliseconds>(m_cameAt - m_flowsSince);
 }
 
 bool CTCPSocket::AreCountedHeldUp() const {
-    if (AreCountedLate(ShortPause) || Clock::now() < m_caughtUpAt.load())
-        return true;
-    const std::lock_guard guard(m_exchange->Lock);
-    return m_exchange->HeldBack;
+    return IsInPause(ShortPause) || Clock::now() < m_caughtUpAt;
 }
 
-void CTCPSocket::NoteCounted() {
+void CTCPSocket::NoteCounted(Clock::time_point cameAt) {
     constexpr std::chrono::seconds LongCatchUp{1};
-    const auto now = Clock::now();
+    const auto wait = cameAt - m_givenAt;
     // The network brings them twice as fast as they are made, or better.
-    if (AreCountedLate(ShortPause))
-        m_caughtUpAt =
-            now + ShortPause + std::min<Clock::duration>(now - m_countedAt.load(), LongCatchUp);
-    if (AreCountedLate(ShortestPause)) {
-        m_flowsSince = now;
+    if (IsPause(wait, ShortPause))
+        m_caughtUpAt = cameAt + ShortPause + std::min<Clock::duration>(wait, LongCatchUp);
+    if (IsPause(wait, Pause)) {
+        m_flowsSince = cameAt;
         m_pauseEnded = true;
     }
-    m_countedGap = now - m_countedAt.exchange(now);
+    m_gap = cameAt - std::exchange(m_cameAt, cameAt);
 }
 
 void CTCPSocket::Deliver() {
@@ -393,7 +390,10 @@ bool CTCPSocket::DeliverNext() {
         const Header header = HeaderAt(frames, m_position);
         const qsizetype payload = m_position + HeaderSize;
         m_position = payload + header.Length;
-        m_countedGiven += header.Code == m_countedCode;
+        if (header.Code == m_countedCode) {
+            ++m_countedGiven;
+            m_givenAt = Clock::now();
+        }
         m_owner.OnFrame(header.Code, std::as_bytes(std::span(frames.constData() + payload,
                                                              size_t(header.Length))));
         return true;
@@ -407,6 +407,7 @@ bool CTCPSocket::DeliverNext() {
         m_position = m_end = 0;
         if (m_exchange->HeldBack && m_exchange->WaitingBytes < MaxWaitingBytes) {
             m_exchange->HeldBack = false;
+            m_caughtUpAt = Clock::now() + ShortPause;
             QMetaObject::invokeMethod(m_worker, &Worker::Read, Qt::QueuedConnection);
         }
     }
@@ -419,7 +420,8 @@ bool CTCPSocket::DeliverNext() {
     guard.unlock();
     m_frames = std::move(arrival.Frames);
     m_end = arrival.End;
-    m_givenCameAt = arrival.CountedAt;
+    if (arrival.HasCounted)
+        NoteCounted(arrival.CameAt);
     if (m_end == 0) {
         if (arrival.Status != SocketStatus::Stalled)
             m_connected = arrival.Status == SocketStatus::Connected;

@@ -12,6 +12,7 @@
 #include <memory>
 #include <optional>
 #include <span>
+#include <utility>
 
 /// How a connection fares.
 enum class SocketStatus {
@@ -46,8 +47,6 @@ class CTCPSocket : public QObject {
 public:
     static constexpr int32_t MaxPayload = 64 << 20;
     static constexpr size_t MaxWaitingToSend = 1500;
-    static constexpr std::chrono::milliseconds ShortestPause{500}; ///< see CountedFlow
-    static constexpr std::chrono::milliseconds ShortPause{100};    ///< see AreCountedHeldUp
 
     struct Options {
         QString Host;
@@ -73,18 +72,14 @@ public:
     bool IsConnected() const { return m_connected; }
     /// How many frames with the options' CountedCode were received and not yet given to the owner.
     int CountedFramesWaiting() const { return int(m_countedReceived - m_countedGiven); }
-    /// None waits, and the next one is late by so much at least.
-    bool AreCountedLate(std::chrono::milliseconds by) const;
     /// For how long they had come when the latest that the owner has came; nothing in a pause.
     std::optional<std::chrono::milliseconds> CountedFlow() const;
-    /// Those from now on are of another kind.
-    void RestartCountedFlow() { m_flowsSince = Clock::now(); }
-    /// Nobody has asked for the next one before: that was no pause.
-    void ExpectCounted() { m_countedAt = Clock::now(); }
+    /// Those from now on are of another kind, and nobody has waited for them before.
+    void RestartCountedFlow() { m_flowsSince = m_cameAt = m_givenAt = Clock::now(); }
     /// Whether what a pause held up, also a short one, or the owner itself, may still come.
     bool AreCountedHeldUp() const;
-    /// Whether one that was received since the last call came after a pause.
-    bool TakePause() { return m_pauseEnded.exchange(false); }
+    /// Whether one that the owner has had since the last call came after a pause.
+    bool TakePause() { return std::exchange(m_pauseEnded, false); }
     /// Gives those that wait to the owner at once, with all that came before them. Inside a call of
     /// the owner it gives nothing: what waits then came later.
     void DeliverCounted();
@@ -94,7 +89,9 @@ private:
     class Worker;
     struct Exchange;
 
-    void NoteCounted(); ///< on the socket's thread
+    bool IsPause(Clock::duration wait, Clock::duration shortest) const;
+    bool IsInPause(Clock::duration shortest) const;
+    void NoteCounted(Clock::time_point cameAt);
     void Deliver();
     void DeliverUntil(const std::function<bool()>& isEnough);
     bool DeliverNext();
@@ -102,11 +99,12 @@ private:
     ISocketOwner& m_owner;
     const int32_t m_countedCode;
     std::atomic<int64_t> m_countedReceived = 0, m_countedGiven = 0;
-    std::atomic<Clock::time_point> m_countedAt{}, m_flowsSince{};
-    Clock::time_point m_givenCameAt{};             ///< the latest that the owner has
-    std::atomic<Clock::time_point> m_caughtUpAt{}; ///< with what the last pause held up
-    std::atomic<Clock::duration> m_countedGap{};   ///< between the last two
-    std::atomic<bool> m_pauseEnded = false;
+    // Of those that the owner has had:
+    Clock::time_point m_cameAt{}, m_givenAt{}; ///< the latest
+    Clock::duration m_gap{};                   ///< between the last two, as they came
+    Clock::time_point m_flowsSince{};
+    Clock::time_point m_caughtUpAt{}; ///< with what the last pause held up
+    bool m_pauseEnded = false;
     std::unique_ptr<Exchange> m_exchange; ///< what the two threads share
     QThread m_thread;
     Worker* m_worker; ///< lives on m_thread and ends with it

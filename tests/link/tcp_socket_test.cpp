@@ -232,13 +232,22 @@ TEST_F(TcpSocketTest, ForgetsInAPauseHowLongCountedFramesHaveCome) {
     EXPECT_LT(m_socket->CountedFlow(), 100ms);
     ASSERT_TRUE(flowsFor(100ms));
     EXPECT_TRUE(WaitUntil([&] { return !m_socket->CountedFlow(); }));
-    m_socket->ExpectCounted();
-    EXPECT_GE(m_socket->CountedFlow(), 100ms);
+    m_socket->RestartCountedFlow();
+    EXPECT_TRUE(m_socket->CountedFlow()) << "nobody has waited for them before";
     EXPECT_TRUE(WaitUntil([&] { return !m_socket->CountedFlow(); }));
     QElapsedTimer again;
     again.start();
     ASSERT_TRUE(flowsFor(1ms));
     EXPECT_LE(m_socket->CountedFlow(), std::chrono::milliseconds(again.elapsed()));
+}
+
+TEST_F(TcpSocketTest, KnowsThePauseBehindTheVeryFirstCountedFrame) {
+    ConnectAndCount(7);
+    m_socket->RestartCountedFlow();
+    m_peer->write(Frame(7));
+    ASSERT_TRUE(WaitUntil([&] { return m_listener.Codes.size() == 1; }));
+    EXPECT_TRUE(m_socket->CountedFlow());
+    EXPECT_TRUE(WaitUntil([&] { return !m_socket->CountedFlow(); }, 3000));
 }
 
 TEST_F(TcpSocketTest, ACountedFrameBehindAPauseIsKnownHoweverLateTheOwnerGetsIt) {
