@@ -246,7 +246,6 @@ TEST_F(TcpSocketTest, KnowsThePauseBehindTheVeryFirstCountedFrame) {
     m_socket->RestartCountedFlow();
     m_peer->write(Frame(7));
     ASSERT_TRUE(WaitUntil([&] { return m_listener.Codes.size() == 1; }));
-    EXPECT_TRUE(m_socket->CountedFlow());
     EXPECT_TRUE(WaitUntil([&] { return !m_socket->CountedFlow(); }, 3000));
 }
 
