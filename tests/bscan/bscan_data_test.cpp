@@ -395,7 +395,7 @@ TEST_F(BScanDataTest, BarsReachFromTheStartOfTheGateToTheEcho) {
 
 TEST_F(BScanDataTest, TheTextHasOneItemForEachColumn) {
     Add({{0, 0, 50}, {2, 2, None}});
-    const QStringList lines = Scan.ExportText(QStringLiteral("a.lbsi")).split(u'\n');
+    const QStringList lines = Scan.ExportText(QStringLiteral("a.csv")).split(u'\n');
     ASSERT_EQ(lines.size(), 9);
     EXPECT_TRUE(lines[0].endsWith(QStringLiteral(": 600")));
     const QStringList positions = lines[7].split(u','), depths = lines[8].split(u',');
@@ -404,8 +404,8 @@ TEST_F(BScanDataTest, TheTextHasOneItemForEachColumn) {
     EXPECT_EQ(depths.size(), 602);
     EXPECT_NEAR(depths[1].toDouble(), 50, 0.3);
     EXPECT_EQ(depths[3], QStringLiteral("#"));
-    EXPECT_EQ(Scan.ExportText(QStringLiteral("/x,=1+1.lbsi")).split(u'\n')[5],
-              QStringLiteral("\": /x,=1+1.lbsi\""));
+    EXPECT_EQ(Scan.ExportText(QStringLiteral("/x,=1+1.csv")).split(u'\n')[5],
+              QStringLiteral("\": /x,=1+1.csv\""));
     Scan.ToggleFlip();
     EXPECT_EQ(Scan.ExportText({}).split(u'\n')[7].split(u',')[1], QStringLiteral("599.00"));
 }
@@ -455,7 +455,7 @@ TEST_F(BScanDataTest, ASpreadsheetIsToldOfLettersThatAreNotEnglish) {
     const QTemporaryDir folder;
     const auto beginningOf = [&](const QString& name) {
         const QString path = folder.filePath(name);
-        EXPECT_EQ(Scan.ExportCsv(path, name), ResultCode::Ok);
+        EXPECT_EQ(Scan.ExportCsv(path), ResultCode::Ok);
         QFile file(path);
         return file.open(QIODevice::ReadOnly) ? file.read(3) : QByteArray();
     };

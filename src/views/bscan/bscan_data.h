@@ -94,9 +94,9 @@ public:
     /// `width` columns from `first` on, a pixel wide each, as bars from the top down to the echo.
     QImage DrawColumns(int first, int width, int height) const;
 
-    /// The depths as text, one item a column, of the inspection with this name.
-    QString ExportText(const QString& inspection) const;
-    ResultCode ExportCsv(const QString& path, const QString& inspection) const;
+    /// The depths as text, one item a column. `path`: what the text names as its file.
+    QString ExportText(const QString& path) const;
+    ResultCode ExportCsv(const QString& path) const;
 
     // --- For readers, which evaluate the columns when all are there
     void SetColumnCount(int count);

@@ -9,7 +9,7 @@
 
 #include <QDir>
 
-QString BScanData::ExportText(const QString& inspection) const {
+QString BScanData::ExportText(const QString& path) const {
     const QString unit = LengthUnitText(Imperial);
     // As fine in either unit: a hundredth of an inch would hide a quarter of a millimetre.
     const auto number = [inches = Imperial](double value, int decimals = 2) {
@@ -28,7 +28,8 @@ QString BScanData::ExportText(const QString& inspection) const {
         addLine(Text::FlipHorizontal, LangText(Text::On));
     else
         addLine(Text::Flip, LangText(Text::Off));
-    addLine(Text::FileHeading, inspection);
+    const bool named = Spacing && !ScanName.isEmpty(); // by the view that has recorded it
+    addLine(Text::FileHeading, named ? path + QStringLiteral("; ") + ScanName : path);
     // What was changed since the recording, and changes the depths, has a line that is empty
     // otherwise: each row keeps its place for whoever reads these files.
     QStringList changes = SegmentSearchTexts(Segments(), Imperial);
@@ -45,9 +46,9 @@ QString BScanData::ExportText(const QString& inspection) const {
     return text;
 }
 
-ResultCode BScanData::ExportCsv(const QString& path, const QString& inspection) const {
+ResultCode BScanData::ExportCsv(const QString& path) const {
     QDir().mkpath(SplitFilePath(path).folder); // when that fails, so does the file
     FileWriter file;
-    file.WriteBytes(CsvBytes(ExportText(inspection)));
+    file.WriteBytes(CsvBytes(ExportText(path)));
     return file.SaveTo(path);
 }

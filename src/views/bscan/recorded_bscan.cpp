@@ -195,7 +195,7 @@ void CBScanPPDlg::ExportToCsv() {
     ResultCode result;
     {
         const WaitCursor busy;
-        result = m_scan->Data()->ExportCsv(*path, ReportName());
+        result = m_scan->Data()->ExportCsv(*path);
     }
     TellExported(*path, result);
 }
