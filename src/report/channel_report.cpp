@@ -2,6 +2,7 @@
 
 #include "foundation/language.h"
 #include "foundation/number_text.h"
+#include "model/channel/dgs_data.h"
 #include "model/channel/pulrec.h"
 #include "report/printer_choice.h"
 #include "report/settings_table.h"
@@ -282,6 +283,23 @@ static void AddParams(const CPulrec& channel, CPrinter& printer) {
     AddSettingsTable(printer, {40, 40, 40, 40}, ReportAlign::Left, lines);
 }
 
+static void AddDgs(const CPulrec& channel, CPrinter& printer) {
+    const CDGSData& dgs = channel.DgsData();
+    const DgsProbe* probe = dgs.SelectedProbe();
+    printer.SetAlignment(ReportAlign::Left);
+    printer.SetFontSize(9);
+    printer.SetFontStyle(PlainFont);
+    for (const QString& line :
+         {LangText(Text::Probe) + QStringLiteral(": ") + (probe ? probe->Name : QString()),
+          SettingText(Text::ReflectorDiameter, dgs.DiameterTexts().value(dgs.DiameterIndex())),
+          ParamText(channel, Text::ReferenceAttenuation, Param::RefAtten),
+          ParamText(channel, Text::MaterialAttenuation, Param::MatAtten),
+          ParamText(channel, Text::TransferLoss, Param::TransLoss)}) {
+        printer.AddText(line);
+        printer.NewLine();
+    }
+}
+
 void WriteReport(const CPulrec& channel, CPrinter& printer, const ChannelReportParts& parts) {
     printer.SetPageSetup({.Letter = ReportPaperLetter(), .Margins = {25, 20, 25, 20}});
     printer.BeginTitle();
@@ -303,5 +321,6 @@ void WriteReport(const CPulrec& channel, CPrinter& printer, const ChannelReportP
     else
         AddReadouts(channel, printer);
     AddParams(channel, printer);
-    AddDgs(channel, printer);
+    if (channel.DgsApplied)
+        AddDgs(channel, printer);
 }

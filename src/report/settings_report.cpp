@@ -176,5 +176,4 @@ void WriteSettingsReport(const CPulrec& channel, CPrinter& printer) {
     const double share = std::min(page.TextArea(page.Landscape).width() / 170, 1.0);
     AddSettingsTable(printer, {42 * share, 44 * share, 42 * share, 42 * share}, ReportAlign::Centre,
                      ReportLines(channel));
-    AddDgs(channel, printer);
 }

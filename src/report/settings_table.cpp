@@ -2,7 +2,6 @@
 
 #include "foundation/language.h"
 #include "foundation/number_text.h"
-#include "model/channel/dgs_data.h"
 #include "model/channel/pulrec.h"
 #include "model/instrument.h"
 
@@ -98,26 +97,4 @@ QString ReceiverBandText(const CPulrec& channel) {
     // With the decimals of the instrument that made the recording, whatever is connected now.
     return channel.At(Param::LowCut).FormatValue() + u'-' +
            channel.At(Param::HighCut).FormatValue() + u' ' + LangText(Text::Megahertz);
-}
-
-void AddDgs(const CPulrec& channel, CPrinter& printer) {
-    if (!channel.DgsApplied)
-        return;
-    const CDGSData& dgs = channel.DgsData();
-    const DgsProbe* probe = dgs.SelectedProbe();
-    const auto text = [&](Text label, Param param) {
-        return SettingText(label, channel.At(param).GetValueText());
-    };
-    printer.SetAlignment(ReportAlign::Left);
-    printer.SetFontSize(9);
-    printer.SetFontStyle(PlainFont);
-    for (const QString& line :
-         {LangText(Text::Probe) + QStringLiteral(": ") + (probe ? probe->Name : QString()),
-          SettingText(Text::ReflectorDiameter, dgs.DiameterTexts().value(dgs.DiameterIndex())),
-          text(Text::ReferenceAttenuation, Param::RefAtten),
-          text(Text::MaterialAttenuation, Param::MatAtten),
-          text(Text::TransferLoss, Param::TransLoss)}) {
-        printer.AddText(line);
-        printer.NewLine();
-    }
 }

@@ -42,7 +42,3 @@ std::vector<SettingRow> CurveOffsetRows(const CPulrec& channel);
 
 /// What the receiver lets through: the filter's two cuts while it is on, else its own band.
 QString ReceiverBandText(const CPulrec& channel);
-
-/// What the DGS curve belongs to, below the table: the probe, the reflector, and what was taken
-/// off. Nothing in other modes.
-void AddDgs(const CPulrec& channel, CPrinter& printer);

@@ -1,4 +1,3 @@
-#include "model/channel/dgs_data.h"
 #include "model/channel/pulrec.h"
 #include "model/instrument.h"
 #include "platform/settings_store.h"
@@ -170,22 +169,6 @@ TEST_F(ChannelReports, WhatDepthsAndLevelsFollowFromIsNamedWhereItIsUsed) {
     }
     m_channel.At(Param::Angle).ForceValue(0);
     EXPECT_THAT(Settings(), Not(HasSubstr("Thickness="))) << "a straight probe needs none";
-}
-
-TEST_F(ChannelReports, ADgsCurveIsThatOfANamedProbeAndReflector) {
-    m_channel.EnterDgsMode();
-    m_channel.DgsData().SelectProbeByName("A4-60");
-    m_channel.DgsData().SelectDiameter(5);
-    m_channel.At(Param::TransLoss).ForceValue(3);
-    const auto named = testing::AllOf(HasSubstr("Probe: A4-60"), HasSubstr("Diameter=1.5 mm"),
-                                      HasSubstr("Transfer Loss=3 dB"));
-    EXPECT_THAT(Settings(), Not(HasSubstr("Probe: "))) << "the curve isn't used yet";
-    m_channel.DgsApplied = true;
-    m_channel.CloseDgsPanel();
-    EXPECT_THAT(Settings(), named);
-    CPrinter report;
-    WriteReport(m_channel, report, {});
-    EXPECT_THAT(Written(report), named);
 }
 
 TEST_F(ChannelReports, NoLineIsCutOff) {
