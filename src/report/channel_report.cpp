@@ -289,12 +289,15 @@ static void AddDgs(const CPulrec& channel, CPrinter& printer) {
     printer.SetAlignment(ReportAlign::Left);
     printer.SetFontSize(9);
     printer.SetFontStyle(PlainFont);
-    for (const QString& line :
-         {LangText(Text::Probe) + QStringLiteral(": ") + (probe ? probe->Name : QString()),
-          SettingText(Text::ReflectorDiameter, dgs.DiameterTexts().value(dgs.DiameterIndex())),
-          ParamText(channel, Text::ReferenceAttenuation, Param::RefAtten),
-          ParamText(channel, Text::MaterialAttenuation, Param::MatAtten),
-          ParamText(channel, Text::TransferLoss, Param::TransLoss)}) {
+    QStringList lines;
+    if (probe) // inspections of earlier versions don't tell it
+        lines << LangText(Text::Probe) + QStringLiteral(": ") + probe->Name
+              << SettingText(Text::ReflectorDiameter,
+                             dgs.DiameterTexts().value(dgs.DiameterIndex()));
+    lines << ParamText(channel, Text::ReferenceAttenuation, Param::RefAtten)
+          << ParamText(channel, Text::MaterialAttenuation, Param::MatAtten)
+          << ParamText(channel, Text::TransferLoss, Param::TransLoss);
+    for (const QString& line : lines) {
         printer.AddText(line);
         printer.NewLine();
     }

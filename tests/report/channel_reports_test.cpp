@@ -1,3 +1,5 @@
+#include "foundation/file_reader.h"
+#include "model/channel/dgs_data.h"
 #include "model/channel/pulrec.h"
 #include "model/instrument.h"
 #include "platform/settings_store.h"
@@ -169,6 +171,27 @@ TEST_F(ChannelReports, WhatDepthsAndLevelsFollowFromIsNamedWhereItIsUsed) {
     }
     m_channel.At(Param::Angle).ForceValue(0);
     EXPECT_THAT(Settings(), Not(HasSubstr("Thickness="))) << "a straight probe needs none";
+}
+
+TEST_F(ChannelReports, ADgsCurveOfAnInspectionIsThatOfTheProbeItWasMadeWith) {
+    m_channel.EnterDgsMode();
+    m_channel.DgsData().SelectProbeByName("A4-60");
+    m_channel.DgsData().SelectDiameter(5);
+    m_channel.DgsApplied = true;
+    m_channel.CloseDgsPanel();
+    FileWriter inspection;
+    m_channel.WriteRecord(inspection, {});
+
+    CPulrec opened; // where another probe was chosen last
+    opened.Recorded = true;
+    FileReader file(inspection.Bytes());
+    ASSERT_EQ(opened.ReadRecord(file, {}), ResultCode::Ok);
+    m_channel.DgsData().SelectProbe(0);
+    m_channel.CopyFrom(opened);
+    CPrinter report;
+    WriteReport(m_channel, report, {});
+    EXPECT_THAT(Written(report),
+                testing::AllOf(HasSubstr("Probe: A4-60"), HasSubstr("Diameter=1.5 mm")));
 }
 
 TEST_F(ChannelReports, NoLineIsCutOff) {

@@ -109,6 +109,17 @@ const DgsProbe* CDGSData::SelectedProbe() const {
     return m_probe >= 0 ? &m_table->Probes[size_t(m_probe)] : nullptr;
 }
 
+QString CDGSData::ChoiceText() const {
+    const DgsProbe* probe = SelectedProbe();
+    return probe ? QString::number(m_diameter) + u' ' + probe->Name : QString();
+}
+
+void CDGSData::SelectByText(const QString& choice) {
+    SelectProbe(-1);
+    SelectProbeByName(choice.section(u' ', 1));
+    SelectDiameter(choice.section(u' ', 0, 0).toInt());
+}
+
 QStringList CDGSData::ProbeNames() const {
     QStringList names;
     if (m_table)

@@ -68,6 +68,9 @@ public:
     void SelectProbeByName(const QString& name);
     /// Null when none is selected.
     const DgsProbe* SelectedProbe() const;
+    /// Both choices in one text, empty without a probe. It selects none.
+    QString ChoiceText() const;
+    void SelectByText(const QString& choice);
     QStringList ProbeNames() const;
     /// The reflector diameters of the selected probe in mm; empty without one.
     std::vector<float> DiameterValues() const;

@@ -38,6 +38,8 @@ QString Remarks::TextOf(Param param) const {
         return SurfaceText(Surface);
     case Param::DacCurve:
         return HardwareTypeText(HardwareTypeOfTemplate);
+    case Param::TransLoss:
+        return DgsChoice;
     default:
         return {};
     }
@@ -52,6 +54,8 @@ void Remarks::Take(Param param, const QString& text) {
         Surface = SurfaceFrom(text);
     else if (param == Param::DacCurve)
         HardwareTypeOfTemplate = HardwareTypeFrom(text);
+    else if (param == Param::TransLoss)
+        DgsChoice = text;
 }
 
 bool IsStoredBeside(Param param, const CPulrec* channel) {

@@ -27,6 +27,8 @@ struct Remarks {
     std::optional<int> RestingGate = {};
     std::optional<SurfaceEcho> Surface = {};        ///< in ProbeDelay: of the A-scan that follows
     std::optional<int> HardwareTypeOfTemplate = {}; ///< in DacCurve: where it is another one
+    /// In TransLoss: the probe and reflector of a DGS curve. Inspections have no DGS block.
+    QString DgsChoice = {};
 
     QString TextOf(Param param) const;
     void Take(Param param, const QString& text);

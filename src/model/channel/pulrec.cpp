@@ -63,6 +63,7 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     m_savedInModes = other.m_savedInModes;
     Curves = other.Curves;
     m_currentAScan->CopyFrom(*other.m_currentAScan);
+    m_dgsData->CopyFrom(*other.m_dgsData);
 
     RebuildDacTable();
     UpdateGates(AllGates);

@@ -316,6 +316,8 @@ void CPulrec::WriteRecord(FileWriter& file, const WriteOptions& options) const {
             remarks.RestingGate = int(GateView.RestingGate);
         if (hasTemplate)
             remarks.HardwareTypeOfTemplate = TemplateData->HardwareType;
+        if (DgsApplied)
+            remarks.DgsChoice = m_dgsData->ChoiceText();
         const CPulrecParam viewed = ViewedGateFromPulse(*this);
         for (const CPulrecParam& own : m_params) {
             const auto other = std::ranges::find(options.Params, own.Id(), &CPulrecParam::Id);
@@ -401,7 +403,6 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
         return InInches() ? ResultCode::FileIsMetric : ResultCode::FileIsImperial;
 
     fresh.CopyFrom(*this);
-    fresh.m_dgsData->CopyFrom(*m_dgsData);
     fresh.m_savedInModes = 0; // of the file before
     fresh.GateView = {};
     const auto read = ReadFrom(file);
@@ -417,6 +418,8 @@ ResultCode CPulrec::ReadFresh(FileReader& file, CPulrec& fresh,
     fresh.DgsApplied = file.Read<int32_t>();
     if (file.Read<int32_t>())
         fresh.m_dgsData->ReadRecord(file);
+    else if (fresh.DgsApplied)
+        fresh.m_dgsData->SelectByText(remarks.DgsChoice);
     ChannelFields::CurveOffsets(fresh, read);
     ReadDacPoints(file, fresh);
     if (state == WithoutSurfaceYet)
@@ -470,7 +473,6 @@ void CPulrec::TakeOver(CPulrec& fresh, bool applyFreeze) {
     if (!Recorded && !applyFreeze) // where they were saved is not where they are used
         fresh.Gps = Gps;
     CopyFrom(fresh);
-    m_dgsData->CopyFrom(*fresh.m_dgsData);
     FftMarkers = fresh.FftMarkers;
     RecordedAScanLogic = fresh.RecordedAScanLogic;
     FrozenAScanLogic = -1;

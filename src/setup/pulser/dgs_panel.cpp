@@ -131,7 +131,6 @@ void DgsPanel::SetGain(bool fromBlock) {
 static void StoreApplied(const CPulrec& channel) {
     CPulrec applied;
     applied.CopyFrom(channel);
-    applied.DgsData().CopyFrom(channel.DgsData());
     applied.CloseDgsPanel();
     applied.SaveToRegistry(channel.ContextName);
 }

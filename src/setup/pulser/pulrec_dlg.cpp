@@ -60,7 +60,6 @@ void CPulrecDlg::SetPostProcessingRecord(CPulrec& record) {
     m_record = &record;
     m_ownChannel = std::make_unique<CPulrec>();
     m_ownChannel->CopyFrom(record);
-    m_ownChannel->DgsData().CopyFrom(record.DgsData());
 }
 
 void CPulrecDlg::ApplySettings() {

@@ -1,7 +1,6 @@
 #include "views/scan/settings_edit.h"
 
 #include "foundation/language.h"
-#include "model/channel/dgs_data.h"
 #include "model/channel/echo_point.h"
 #include "ui/screen_tools.h"
 #include "views/scan/evaluation.h"
@@ -23,7 +22,6 @@ void TellWhyGainStays(QWidget& screen) {
 
 GainUnderLevel PrepareForEditing(CPulrec& settings, const CPulrec& recorded, CAScan shown) {
     GainUnderLevel gain{settings.HasStandardLevel(), settings.GetParamFloat(Param::Gain)};
-    settings.DgsData().CopyFrom(recorded.DgsData()); // for reports and saved settings
     settings.PreDgsHive = recorded.PreDgsHive;
     if (gain.HasLevel) { // or no change of the gain would be seen
         settings.SetParamValue(Param::Gain, shown.GetProcParams().Gain);
