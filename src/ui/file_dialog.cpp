@@ -228,6 +228,7 @@ public:
         // with, and go there in place of taking the name.
         connect(m_name, &QLineEdit::textEdited, this,
                 [files = findChild<QTreeView*>()] { files->selectionModel()->clearSelection(); });
+        connect(m_name, &QLineEdit::textChanged, this, &DesktopDialog::EnableAccept);
         if (auto* places = findChild<QListView*>(QStringLiteral("sidebar")))
             places->setMinimumWidth(RoundToInt(130 * zoom));
         QList<QUrl> places;
@@ -283,8 +284,8 @@ protected:
 
     /// F11 confirms. The name's edit and its list of completions would keep the key.
     bool eventFilter(QObject* watched, QEvent* event) override {
-        if (watched == m_accept && event->type() == QEvent::EnabledChange && HasInchMark())
-            m_accept->setEnabled(true);
+        if (watched == m_accept && event->type() == QEvent::EnabledChange)
+            EnableAccept();
         const auto* key =
             event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
         if (!key || key->key() != Qt::Key_F11 || key->isAutoRepeat())
@@ -297,6 +298,12 @@ protected:
 
 private:
     static constexpr int TypeColumn = 2, DateColumn = 3;
+
+    /// Qt would do so only for the whole name of a file that it lists.
+    void EnableAccept() {
+        if (!m_name->text().trimmed().isEmpty())
+            m_accept->setEnabled(true);
+    }
 
     /// Qt takes a quotation mark for the beginning of a list of names, and finds none of them.
     bool HasInchMark() const { return m_name->text().contains(u'"'); }

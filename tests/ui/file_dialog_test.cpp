@@ -317,14 +317,19 @@ TEST_F(FileDialogs, F11ConfirmsAndAMissingFileIsToldInOurOwnBox) {
 }
 
 TEST_F(FileDialogs, AFileOpensUnderTheNameThatWasTypedWhenItWasSaved) {
-    const auto type = [](const char* name) {
-        QTimer::singleShot(0, qApp, [name] {
+    const auto type = [](const char* name,
+                         QDialogButtonBox::StandardButton button = QDialogButtonBox::NoButton) {
+        QTimer::singleShot(0, qApp, [=] {
             auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
             ASSERT_TRUE(dialog);
             auto* edit = dialog->findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
             edit->selectAll();
             QTest::keyClicks(edit, QString::fromLatin1(name));
-            QTest::keyClick(edit, Qt::Key_Return);
+            if (button)
+                QTest::mouseClick(dialog->findChild<QDialogButtonBox*>()->button(button),
+                                  Qt::LeftButton);
+            else
+                QTest::keyClick(edit, Qt::Key_Return);
             if (dialog->isVisible())
                 dialog->reject();
         });
@@ -340,8 +345,10 @@ TEST_F(FileDialogs, AFileOpensUnderTheNameThatWasTypedWhenItWasSaved) {
         ASSERT_TRUE(path);
         QFile file(*path);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        type(name);
-        EXPECT_EQ(ShowOpenFileDialog(&window, either), path);
+        for (const auto button : {QDialogButtonBox::NoButton, QDialogButtonBox::Open}) {
+            type(name, button);
+            EXPECT_EQ(ShowOpenFileDialog(&window, either), path);
+        }
     }
 }
 
