@@ -42,6 +42,7 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
     // Too few samples make a short echo look like a slow one.
     halfWave = std::min(halfWave, double(end - m_firstTop));
     m_halfWave = std::max(RoundToInt(halfWave), 1);
+    m_isStump = m_flat > std::max(double(m_halfWave), 2.5 * (end - m_firstTop - m_flat));
     m_smoothed = std::max(halfWave, 2.0); // fewer show where in the half waves the samples lie
 
     // What isn't seen of its rise was as high as its fall.
@@ -110,6 +111,24 @@ double EchoHill::Difference(std::span<const float> others, int from, int late) c
     return scale > 0 ? other / (scale * scale * own) : std::numeric_limits<double>::max();
 }
 
+/// The place close to another where a stretch of that length begins as high as it ends. What rises
+/// again in its second half belongs to the next echo.
+static double WhereLevel(std::span<const float> hill, int place, int length) {
+    const auto fall = [&](int from) {
+        const size_t to = size_t(from + length), half = size_t(length / 2);
+        return hill[size_t(from)] -
+               (to < hill.size() ? std::ranges::min(hill.subspan(to - half, half + 1)) : 0);
+    };
+    const int first = std::max(place - length / 2, 1);
+    const int last = std::min(place + length / 2, int(hill.size()) - 1);
+    while (place < last && fall(place) < 0)
+        ++place;
+    while (place > first && fall(place - 1) >= 0)
+        --place;
+    const double before = fall(place - 1), here = fall(place);
+    return before < 0 && here > 0 ? place - here / (here - before) : place;
+}
+
 /// Where the echo rises that has its crest close to a sample.
 int EchoHill::FlankOf(const Crests& trace, int crest) const {
     const int highest = trace.Highest(crest - m_halfWave, crest + m_halfWave);
@@ -161,6 +180,10 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
         }
     };
     search(first, last, 0);
+    if (m_isStump) { // flank to flank
+        const int top = std::min(found + m_firstTop - m_from - begin, int(hills.size()) - 1);
+        return begin + WhereLevel(hills, top, m_flat - m_halfWave + 1) - m_firstTop;
+    }
     // Where an echo's half waves are nearly equal, noise may lift one beside its crest, and then a
     // trace begins there.
     constexpr double Nearly = 0.7;

@@ -287,10 +287,11 @@ TEST(OrdinaryProbes, AWallHasItsPeakBehindTheRingingOfTheSurface) {
             }
 }
 
-/// The receiver cuts the surface's echo off, which hides its crest, but not the wall's.
+/// The receiver cuts the surface's echo off, which hides its crest, but not the wall's. Steel in
+/// water returns eight times as much from its surface as from behind.
 TEST(OrdinaryProbes, AWallIsAsThickBehindASurfaceFarTooHighForTheReceiver) {
     for (const int generation : {1, 2})
-        for (const double surface : {2, 3}) {
+        for (const double surface : {2, 3, 8, 12}) {
             SCOPED_TRACE(testing::Message() << "generation " << generation << ", " << surface
                                             << " times as high as the wall");
             Count all;
