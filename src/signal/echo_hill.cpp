@@ -185,12 +185,13 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
         return begin + WhereLevel(hills, top, m_flat - m_halfWave + 1) - m_firstTop;
     }
     // Where an echo's half waves are nearly equal, noise may lift one beside its crest, and then a
-    // trace begins there.
+    // trace begins there. Those that the receiver cuts off are equal, too.
     constexpr double Nearly = 0.7;
     constexpr double Clearly = 0.35; // else another echo may lie behind this one
     const size_t next = size_t(m_highest + m_halfWave);
-    if (m_isFromCrest && next < m_hill.size() &&
-        m_hill[next] > Nearly * m_hill[size_t(m_highest)]) {
+    const bool isBeside =
+        m_isFromCrest && next < m_hill.size() && m_hill[next] > Nearly * m_hill[size_t(m_highest)];
+    if (isBeside || IsClipped()) {
         const int late = 2 * m_halfWave;
         least = Clearly * difference(found, earliest, late);
         search(found - m_halfWave, found + m_halfWave + 1, late);

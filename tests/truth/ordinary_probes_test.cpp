@@ -400,6 +400,21 @@ TEST(OrdinaryProbes, AWallIsNotRaggedWhereTheSurfaceIsSeenFromOneSideOnly) {
     }
 }
 
+/// Cut off, it has several half waves of the same height.
+TEST(OrdinaryProbes, AWallIsAsThickWhereOneSideOfAClippedSurfaceIsSeen) {
+    for (const double cycles : {2.0, 2.5, 3.0})
+        for (const double range : {30, 50}) {
+            const Count count = Measure({.Frequency = 2,
+                                         .Generation = 2,
+                                         .Mode = MeasuringMode::Flank,
+                                         .With = {.Cycles = cycles, .Clipping = 100},
+                                         .Range = range,
+                                         .SurfaceGate = 25,
+                                         .OneSided = true});
+            EXPECT_EQ(count.False, 0) << cycles << " cycles, " << range << " mm";
+        }
+}
+
 /// Its trace begins in the rise of the crest, and either of two samples may be the highest.
 TEST(OrdinaryProbes, AWallIsAsThickWhereTheSurfacesCrestLiesBetweenTwoSamples) {
     for (const double range : {35.0, 35.5, 36.0}) {
