@@ -54,7 +54,7 @@ PulseSettings ChannelSetup::Trace(bool gateInFront, const Habits& habits) const 
         return trace;
     }
 
-    // Whole samples in single precision, as the protocol has it: a program drops any other count.
+    // Whole samples in single precision, as the protocol has it.
     const float gate =
         GateSamples >= 0 ? float(GateSamples) : std::round((At(IEEnd) - At(IEStart)) * ClockRate);
     const float shown =
@@ -67,7 +67,7 @@ PulseSettings ChannelSetup::Trace(bool gateInFront, const Habits& habits) const 
     }
     trace.Delay = At(IEStart);
     trace.Range += gate / ClockRate * float(trace.Velocity) / 2000;
-    trace.SampleCount += gatePoints;
+    trace.SampleCount += gatePoints + (int(shown) < limit ? int(habits.MoreSamples) : 0);
     return trace;
 }
 

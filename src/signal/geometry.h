@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdlib>
+
 inline constexpr float SamplesPerMicrosecond = 80; ///< at the instrument's rate
 
 /// The stretch of time and sound path that the screen shows. Positions on it are fractions, from
@@ -32,6 +34,13 @@ struct AScanLayout {
     int Shown = 0;          ///< points of the display
     int Requested = 0;      ///< points of both parts
     bool Shortened = false; ///< the display gave up points, so that both parts fit MaxPoints
+
+    /// Whether an A-scan of so many points can have both parts. Where all samples come, an
+    /// instrument may count one more or fewer.
+    bool Allows(int points) const {
+        const int slack = Requested >= Samples - 1 ? 1 : 0;
+        return points > Shown && std::abs(points - Requested) <= slack;
+    }
 };
 /// Both counts are at the instrument's rate; the display has at most `maxShown` points.
 AScanLayout LayOutAScan(int displaySamples, int interfaceSamples, int maxShown);

@@ -12,7 +12,7 @@ namespace {
 
 struct SampleCount {
     int16_t Generation;
-    bool BehindWater; ///< newer hardware is told there how many to send
+    bool BehindWater;
     int More;
 };
 void PrintTo(const SampleCount& count, std::ostream* out) {
@@ -70,7 +70,8 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(, OtherSampleCount,
                          testing::Values(SampleCount{1, false, -1}, SampleCount{2, false, 1},
-                                         SampleCount{1, true, 1}, SampleCount{1, true, -1}));
+                                         SampleCount{1, true, 1}, SampleCount{1, true, -1},
+                                         SampleCount{2, true, 1}, SampleCount{2, true, -1}));
 
 template <class Desk>
 auto ScanAndSave(Desk& desk) {

@@ -26,5 +26,5 @@ bool CPulrec::HasSameSettings(const CPulrec& other) const {
 bool CPulrec::HasIeSampleMismatch(const CAScan& scan) const {
     constexpr int FirstGenerationWithIt = 2;
     return CurrentInstrument().HardwareGeneration >= FirstGenerationWithIt &&
-           FollowsInterfaceEcho() && scan.SampleCount() != ExpectedAScan().Requested;
+           FollowsInterfaceEcho() && !ExpectedAScan().Allows(scan.SampleCount());
 }

@@ -116,7 +116,7 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
     if (Recorded || !FollowsInterfaceEcho() || !scan.HasSamples())
         return false;
     const AScanLayout layout = ExpectedAScan();
-    if (scan.SampleCount() != layout.Requested)
+    if (!layout.Allows(scan.SampleCount()))
         return false;
     // The search for the interface echo comes first, the range after it. What the range and its
     // gates correct must not raise the echo.
