@@ -53,7 +53,9 @@ bool LiveData::Take(const CLinkDataRecord& record) {
         m_settings.clear();
     const bool wasSettled = IsSettled();
     constexpr float Pause = 100; // ms; what comes behind one may be as old
-    m_heard += std::min(float(m_sinceRecord.restart()), Pause + AveragingTime());
+    // Thousands may come in a second, and each is heard for a part of a millisecond.
+    m_heard += std::min(float(m_sinceRecord.nsecsElapsed()) / 1e6F, Pause + AveragingTime());
+    m_sinceRecord.start();
     m_settled = IsObeyedBy(*item.scans.front());
     m_microphones.Take(record, record.airborneStatus != 0);
     // Frozen while there was none, the channel keeps the first that comes.
