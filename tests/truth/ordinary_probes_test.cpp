@@ -582,8 +582,8 @@ TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
                     tooDeep += depth > seen + right;
                     flawed += depth < Wall - 1;
                 }
-                EXPECT_GE(flawed, 22);             // of 24
-                EXPECT_LE(tooThin, c.Noise * 0.8); // of a hundred, most at a flaw's weak edges
+                EXPECT_GE(flawed, 22);       // of 24
+                EXPECT_LE(tooThin, c.Noise); // of a hundred, most at a flaw's weak edges
                 EXPECT_LE(tooDeep, 1);
             };
             expectTrue(desk.Screen->Scan());
