@@ -7,19 +7,18 @@
 #include <utility>
 
 Crests::Crests(const Trace& first, const Trace& second, double scale, double ticksPerSample)
-    : m_values(first.Samples.size()), m_times(first.Times.begin(), first.Times.end()),
-      m_ticksPerSample(ticksPerSample) {
-    thread_local std::vector<int32_t> others;
-    others.resize(m_values.size());
+    : m_values(first.Samples.size()), m_lowest(first.Samples.size()),
+      m_times(first.Times.begin(), first.Times.end()), m_ticksPerSample(ticksPerSample) {
     DecodeSamples(first.Samples, m_values, scale);
-    DecodeSamples(second.Samples, others, scale);
+    DecodeSamples(second.Samples, m_lowest, scale);
     const auto isStronger = [&](size_t i) {
-        return std::abs(float(others[i])) > std::abs(float(m_values[i]));
+        return std::abs(float(m_lowest[i])) > std::abs(float(m_values[i]));
     };
     for (size_t i = 0; i < m_times.size(); ++i)
         m_times[i] = isStronger(i) ? second.Times[i] : m_times[i];
     for (size_t i = 0; i < m_values.size(); ++i)
-        m_values[i] = isStronger(i) ? others[i] : m_values[i];
+        if (isStronger(i))
+            std::swap(m_values[i], m_lowest[i]);
 }
 
 int Crests::Highest(int from, int to) const {

@@ -21,6 +21,11 @@ public:
     double Place(int sample) const;
     int Last() const { return int(m_values.size()) - 1; }
     double Height(int sample) const { return std::abs(double(m_values[size_t(sample)])); }
+    /// Of the whole stretch of time that a sample stands for, in which it is only the highest.
+    double Energy(int sample) const {
+        const double highest = m_values[size_t(sample)], lowest = m_lowest[size_t(sample)];
+        return highest * highest + lowest * lowest / 2;
+    }
     /// The first of the highest samples from one to another.
     int Highest(int from, int to) const;
     /// How many samples a half wave lasts from one sample to another.
@@ -31,6 +36,6 @@ public:
 private:
     std::optional<double> Slope(int top, int step) const;
 
-    std::vector<int32_t> m_values, m_times;
+    std::vector<int32_t> m_values, m_lowest, m_times;
     double m_ticksPerSample;
 };

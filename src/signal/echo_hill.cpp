@@ -52,10 +52,10 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
         --turn;
     turn = std::min(turn, RoundToInt(2 * trace.Middle(m_firstTop + m_flat)) - from + 1);
     for (int i = end; i >= turn; --i)
-        m_hill.push_back(float(trace.Height(i) * trace.Height(i)));
+        m_hill.push_back(float(trace.Energy(i)));
     m_unseen = int(m_hill.size());
     for (int i = from; i <= end; ++i)
-        m_hill.push_back(float(trace.Height(i) * trace.Height(i)));
+        m_hill.push_back(float(trace.Energy(i)));
     Smooth(m_hill, m_smoothed);
     const auto seen = m_hill.begin() + std::min(m_unseen, int(m_hill.size()));
     const auto behind = seen + std::min(m_firstTop + m_flat + 1 - from, int(m_hill.end() - seen));
@@ -152,7 +152,7 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     hills.clear();
     const int begin = first - 1 - m_unseen, end = last + 2 * (length + m_halfWave);
     for (int i = begin; i <= std::min(end, trace.Last() + int(m_smoothed)); ++i)
-        hills.push_back(i >= 0 && i <= trace.Last() ? float(trace.Height(i) * trace.Height(i)) : 0);
+        hills.push_back(i >= 0 && i <= trace.Last() ? float(trace.Energy(i)) : 0);
     Smooth(hills, m_smoothed);
     const int lastSeen = begin + int(hills.size()) - 2 - (m_highest - m_unseen);
     if (m_highest >= int(m_hill.size()) || lastSeen < first) // a crest lies behind the trace's end

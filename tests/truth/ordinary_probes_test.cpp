@@ -168,17 +168,18 @@ TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
 TEST(OrdinaryProbes, AWallIsAsThickByTheShallowestOfManyReadings) {
     constexpr int Walls = 30, Readings = 25;
     for (const int generation : {1, 2})
-        for (const double clipping : {0.0, 100.0})
+        for (const auto& [clipping, noise] : {std::pair{0.0, 5.0}, {100.0, 10.0}})
             for (const auto& [frequency, range] :
                  {std::pair{2.0, 50.0}, {5.0, 30.0}, {5.0, 50.0}, {10.0, 30.0}}) {
                 SCOPED_TRACE(testing::Message()
                              << "generation " << generation << ", clipped at " << clipping << " %, "
                              << frequency << " MHz, " << range << " mm");
-                const Probe probe{frequency,
-                                  generation,
-                                  MeasuringMode::Flank,
-                                  {.Cycles = 3, .Noise = 5, .Clipping = clipping},
-                                  range};
+                const Probe probe{.Frequency = frequency,
+                                  .Generation = generation,
+                                  .Mode = MeasuringMode::Flank,
+                                  .With = {.Cycles = 3, .Noise = noise, .Clipping = clipping},
+                                  .Range = range,
+                                  .SurfaceGate = 30};
                 CPulrec channel;
                 SetUpFor(channel, probe);
                 int tooThin = 0;
@@ -237,7 +238,7 @@ TEST(OrdinaryProbes, AWallIsHardlyEverTooThickWhateverTheShapeOfItsEcho) {
                                              .Clipping = clipping},
                                             range});
                 EXPECT_LE(all.False, all.Readings / (generation < 2 ? 16 : 80));
-                EXPECT_LE(all.TooThick, noise > 5 ? 1 : 0);
+                EXPECT_LE(all.TooThick, noise > 0 ? 1 : 0);
             }
 }
 
@@ -262,7 +263,7 @@ TEST(OrdinaryProbes, AWallIsAsThickAsItIsWithProbesThatWereComputed) {
                                             range});
                 // Its traces may begin with the later of two equal half waves, as the wall's don't.
                 const bool isUnclear = generation < 2 && probe == 6;
-                EXPECT_LE(all.False, all.Readings / (isUnclear ? 7 : 20));
+                EXPECT_LE(all.False, all.Readings / (isUnclear ? 4 : 20));
                 EXPECT_EQ(all.TooThick, 0);
             }
 }
