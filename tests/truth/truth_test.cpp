@@ -22,7 +22,7 @@ void PrintTo(const TruthCase& truth, std::ostream* out) {
 
 const TruthCase TruthCases[] = {
     {"BScan", SeenInBScan, 50, {}, 5, 0.6, 0.3},
-    {"Tofd", SeenInTofd, 130, {}, 12, 0.8, 0.55},
+    {"Tofd", SeenInTofd, 130, {}, 12, 1, 0.55},
     {"Xy", SeenInXyScan, 18, 16, 5, 0.6, 0.3},
     {"XyOnPipe", SeenOnPipe, 10, 9, 6, 0.6, 0.3},
     // The motor's lines run where their cells begin, half a cell from the middle.
