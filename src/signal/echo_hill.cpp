@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 
 /// From squares to the heights of the hill, each the root of their sum over a length that may end
 /// within one. Drops the last.
@@ -148,7 +149,7 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const int first = std::max(earliest, 0) - toCrest;
     const int last = flank + m_unseen;
 
-    thread_local std::vector<float> hills; // a C-scan has millions of echoes
+    thread_local std::vector<float> hills, between; // a C-scan has millions of echoes
     hills.clear();
     const int begin = first - 1 - m_unseen, end = last + 2 * (length + m_halfWave);
     for (int i = begin; i <= std::min(end, trace.Last() + int(m_smoothed)); ++i)
@@ -158,20 +159,23 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     if (m_highest >= int(m_hill.size()) || lastSeen < first) // a crest lies behind the trace's end
         return sample - m_crest;
 
-    const auto from = [&](int place) {
-        return std::span<const float>(hills).subspan(size_t(place - begin));
+    const auto from = [&](double place) { // a sample, or the middle between two
+        const double whole = std::floor(place);
+        return std::span<const float>(place > whole ? between : hills)
+            .subspan(size_t(int(whole) - m_unseen - begin));
     };
-    const auto difference = [&](int place, int searched, int late) {
-        return Difference(from(place - m_unseen), searched - (place - m_unseen), late);
+    const auto difference = [&](double place, double searched, int late) {
+        return Difference(from(place), m_unseen + int(std::ceil(searched - place)), late);
     };
     // Its crest is at least as high as where it was found, but for noise.
     constexpr float AsHigh = 0.8F;
     const float lowest = AsHigh * hills[size_t(flank - begin)];
-    int found = std::clamp(sample - toCrest, first, lastSeen); // where nothing is like this echo
+    double found = std::clamp(sample - toCrest, first, lastSeen); // where nothing is like this echo
     double least = std::numeric_limits<double>::max();
-    const auto search = [&](int begins, int ends, int late) {
-        for (int place = std::max(begins, first); place <= std::min(ends, lastSeen); ++place) {
-            if (from(place - m_unseen)[size_t(m_highest)] < lowest)
+    const auto search = [&](double begins, double ends, double step, int late) {
+        begins = std::max(begins, double(first));
+        for (double place = begins; place <= std::min(ends, double(lastSeen)); place += step) {
+            if (from(place)[size_t(m_highest)] < lowest)
                 continue;
             if (const double here = difference(place, earliest, late); here < least) {
                 least = here;
@@ -179,9 +183,9 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
             }
         }
     };
-    search(first, last, 0);
+    search(first, last, 1, 0);
     if (m_isStump) { // flank to flank
-        const int top = std::min(found + m_firstTop - m_from - begin, int(hills.size()) - 1);
+        const int top = std::min(int(found) + m_firstTop - m_from - begin, int(hills.size()) - 1);
         return begin + WhereLevel(hills, top, m_flat - m_halfWave + 1) - m_firstTop;
     }
     // Where an echo's half waves are nearly equal, noise may lift one beside its crest, and then a
@@ -194,12 +198,14 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     if (isBeside || IsClipped()) {
         const int late = 2 * m_halfWave;
         least = Clearly * difference(found, earliest, late);
-        search(found - m_halfWave, found + m_halfWave + 1, late);
+        between.assign(hills.begin(), hills.end() - 1);
+        for (size_t i = 0; i < between.size(); ++i)
+            between[i] = std::midpoint(hills[i], hills[i + 1]);
+        search(found - m_halfWave, found + m_halfWave + 1, 0.5, late);
     }
     // All of it tells which echo it is, but only what was seen of this one tells the place.
-    const auto seen = [&](int place) { return difference(place, place, m_halfWave); };
+    const auto seen = [&](double place) { return difference(place, place, m_halfWave); };
     const double before = seen(found - 1), behind = seen(found + 1);
     const double bend = std::max(before - 2 * seen(found) + behind, 1e-9);
-    const double between = std::clamp((before - behind) / (2 * bend), -0.5, 0.5);
-    return found + between - m_from;
+    return found + std::clamp((before - behind) / (2 * bend), -0.5, 0.5) - m_from;
 }
