@@ -160,12 +160,12 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
         return sample - m_crest;
 
     const auto from = [&](double place) { // a sample, or the middle between two
-        const double whole = std::floor(place);
-        return std::span<const float>(place > whole ? between : hills)
-            .subspan(size_t(int(whole) - m_unseen - begin));
+        const double at = place - m_unseen - begin;
+        const size_t whole = size_t(at);
+        return std::span<const float>(at > double(whole) ? between : hills).subspan(whole);
     };
     const auto difference = [&](double place, double searched, int late) {
-        return Difference(from(place), m_unseen + int(std::ceil(searched - place)), late);
+        return Difference(from(place), int(m_unseen + searched - place + 0.5), late);
     };
     // Its crest is at least as high as where it was found, but for noise.
     constexpr float AsHigh = 0.8F;
