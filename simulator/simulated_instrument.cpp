@@ -231,12 +231,14 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
         ++m_zeroCalibrations;
         break;
     case 4104:
-        SendMessage(4101, m_encoders.List());
+        TakeEffect([this] { SendMessage(4101, m_encoders.List()); });
         break;
     case 4123:
-        if (m_encoders.OnCommand(fields, m_session.SeveralEncoders,
-                                 WheelPlaces({m_now, PositionAt(m_now), m_distance})))
-            Answer(8200);
+        TakeEffect([this, payload, several = m_session.SeveralEncoders] {
+            if (m_encoders.OnCommand(Unpacker(payload), several,
+                                     WheelPlaces({m_now, PositionAt(m_now), m_distance})))
+                Answer(8200);
+        });
         break;
     case 4124:
         OnTrackingMode(fields.Take<int32_t>());
@@ -380,9 +382,13 @@ void CSimulatedInstrument::Set(int channel, uint32_t param, float value) {
     const Habits& with = m_options.With;
     const double rest = // of the A-scan that is under way
         with.SlowAveraging != 0 ? 1000 / m_session.Channels[channel].PulseRate(with) : 0;
-    // Each comes in its turn, however much sooner the next one could be in force.
-    m_coming.push_back([=, this] { m_session.Channels[channel].Params[param] = value; });
-    Later(int(with.SettingsDelay + rest), [this] {
+    TakeEffect([=, this] { m_session.Channels[channel].Params[param] = value; }, rest);
+}
+
+/// Each setting in its turn, however much sooner the next one could be in force.
+void CSimulatedInstrument::TakeEffect(std::function<void()> act, double rest) {
+    m_coming.push_back(std::move(act));
+    Later(int(m_options.With.SettingsDelay + rest), [this] {
         if (m_coming.empty())
             return;
         m_coming.front()();

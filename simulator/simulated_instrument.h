@@ -127,6 +127,7 @@ private:
     /// As late as was ordered for this code.
     void Answer(int32_t code);
     void Set(int channel, uint32_t param, float value);
+    void TakeEffect(std::function<void()> act, double rest = 0);
     /// As late as its client is.
     void TellOfMotor(int32_t code, const QByteArray& payload = {});
     void StandStill(int milliseconds);

@@ -307,6 +307,23 @@ TEST(MotorScreen, SaysThatTheEncodersZeroIsMissingAndRecordsAllWhenItComes) {
     }
 }
 
+/// The zero of the scan before is confirmed while the next one is still to come.
+TEST(MotorScreen, AScanThatIsStartedAnewWhileTheEncodersAreZeroedShowsThePlate) {
+    const CScanSample sample = MotorPatch(ScanPattern::Width, 2);
+    MotorDesk desk(sample, 1, 4);
+    desk.GetReady();
+    desk.Order("habit settings 1000");
+    desk.Start();
+    const auto isZeroing = [](const auto& it) { return it.Commands().back().Code == 4123; };
+    ASSERT_TRUE(desk.Soon([&] { return desk.Instrument.Simulator.Ask(isZeroing); }));
+    desk.Press(Ids::IdClear, Text::Stop);
+    QTest::qWait(200); // in which the motor goes 80 mm
+    desk.Press(Ids::IdClear, Text::Clear);
+    desk.Start();
+    ASSERT_TRUE(desk.Ends());
+    ExpectThePlate(desk.Scan(), sample);
+}
+
 TEST(MotorScreen, ClosingAnotherBoxIsNoYes) {
     MotorDesk desk;
     desk.GetReady();

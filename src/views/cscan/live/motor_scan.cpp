@@ -251,6 +251,7 @@ void MotorScanControl::WatchLink(const MotorRecord& record) {
 
 void MotorScanControl::OnSilence() {
     m_link = Link::Unknown;
+    m_zerosToCome = 0; // it is lost, or here before the next record
     if (IsScanning())
         Rest();
     else
@@ -305,8 +306,10 @@ void MotorScanControl::OnMotorReady() {
         return;
     }
     m_stage = Stage::Zeroing;
-    if (ZeroesInTheInstrument())
-        m_listener.ZeroCounters(m_plan.AxisMask);
+    if (!ZeroesInTheInstrument())
+        return;
+    ++m_zerosToCome;
+    m_listener.ZeroCounters(m_plan.AxisMask);
 }
 
 bool MotorScanControl::ZeroesInTheInstrument() const {
@@ -314,7 +317,8 @@ bool MotorScanControl::ZeroesInTheInstrument() const {
 }
 
 void MotorScanControl::OnEncodersZeroed() {
-    if (IsScanning() && m_stage == Stage::Zeroing && ZeroesInTheInstrument())
+    m_zerosToCome = std::max(m_zerosToCome - 1, 0);
+    if (IsScanning() && m_stage == Stage::Zeroing && ZeroesInTheInstrument() && m_zerosToCome == 0)
         m_stage = Stage::AwaitingFirstPoint;
 }
 
