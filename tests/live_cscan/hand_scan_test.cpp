@@ -576,6 +576,27 @@ TEST(HandScan, IsSavedBehindTheMessageThatNoDataCome) {
     EXPECT_TRUE(desk.Soon([&] { return QFile::exists(path); }));
 }
 
+TEST(HandScan, TellsOfPlacesThatASilenceCostUntilItIsCleared) {
+    HandDesk desk;
+    desk.Begin();
+    desk.PutProbe(50, 32);
+    const auto tells = [&](Text text) {
+        return desk.Soon([&] { return desk.Status() == LangText(text); });
+    };
+    desk.Order("silence on");
+    ASSERT_TRUE(tells(Text::NoDataFromInstrument));
+    desk.Order("silence off");
+    ASSERT_TRUE(tells(Text::DataWereMissing));
+    desk.Save();
+    desk.Click(Ids::IdClear);
+    EXPECT_EQ(desk.Status(), "");
+
+    desk.Order("silence on");
+    ASSERT_TRUE(tells(Text::NoDataFromInstrument));
+    desk.Click(Ids::IdClear);
+    EXPECT_TRUE(tells(Text::NoDataFromInstrument)) << "that is still so";
+}
+
 TEST(HandScan, TellsNoSilenceOfAConnectionThatWasLostBehindARecordedScan) {
     HandDesk desk;
     OpenSavedScanOver(desk);

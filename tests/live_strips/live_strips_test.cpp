@@ -282,6 +282,27 @@ TEST_P(LiveStripsScreen, SilenceEndsATimedScanWithOneMessage) {
     EXPECT_TRUE(SaveAndRead());
 }
 
+TEST_P(LiveStripsScreen, TellOfPlacesThatASilenceCostUntilTheyAreCleared) {
+    Open();
+    BeginScan();
+    Sweep(0, 30, 3);
+    const auto box = [this] { return Screen->findChild<CDLG_MessageBox*>(); };
+    const auto tells = [&](Text text) {
+        return WaitUntil([&] { return box() && TextOf(*box()) == LangText(text); }, Patience);
+    };
+    Order("silence on");
+    ASSERT_TRUE(tells(Text::NoDataFromInstrument));
+    Order("silence off");
+    ASSERT_TRUE(tells(Text::DataWereMissing));
+    Press(Key::F8);
+    ASSERT_TRUE(SaveAndRead());
+    EXPECT_TRUE(tells(Text::DataWereMissing));
+    QTest::qWait(QApplication::doubleClickInterval() + 50);
+    Press(Key::F8);
+    ASSERT_FALSE(Screen->IsHolding());
+    EXPECT_FALSE(box());
+}
+
 TEST_P(LiveStripsScreen, AreNotClearedForNothingWhileTheInstrumentIsSilent) {
     Open();
     BeginScan();

@@ -89,6 +89,7 @@ void CLiveLineScreen::OnStartStop() {
         Stop();
     } else if (IsHolding()) {
         m_notice.Say({});
+        m_services.OnScanCleared();
         m_services.Camera.DiscardRecording();
         SendStartRecord();
         EnableControls();

@@ -67,11 +67,19 @@ void LiveServices::TellSilence(const QString& caption, bool inScan) {
 }
 
 void LiveServices::OnRecord() {
-    if (!std::exchange(m_silent, false) || !m_status)
-        return;
+    if (std::exchange(m_silent, false))
+        ShowWhatIsLeft();
+}
+
+void LiveServices::OnScanCleared() {
+    if (m_told.removeAll(LangText(Text::DataWereMissing)) > 0 && !m_silent)
+        ShowWhatIsLeft();
+}
+
+void LiveServices::ShowWhatIsLeft() {
     if (m_told.isEmpty())
         CloseStatusMessage();
-    else
+    else if (m_status)
         m_status->ChangeText(m_told.join(Paragraph));
 }
 

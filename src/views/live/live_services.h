@@ -31,12 +31,15 @@ public:
     /// what a scan lacks by it.
     void TellSilence(const QString& caption, bool inScan);
     void OnRecord();
+    /// An empty scan lacks nothing.
+    void OnScanCleared();
 
     /// A bar from 0 to 1 while the operator has to wait, and the window takes no input.
     void ShowWaiting(std::optional<double> part);
 
 private:
     void ShowStatusWhenFree();
+    void ShowWhatIsLeft();
 
     CBaseDialog& m_screen;
     std::unique_ptr<CDLG_MessageBox> m_status;

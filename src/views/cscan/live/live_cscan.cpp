@@ -140,6 +140,7 @@ void CDLGT_CScan::ClearScan() {
     m_saved = SavedScan();
     m_lastPlace.reset();
     m_newPlaces = 0;
+    m_services.OnScanCleared();
     m_services.Gps.ForgetPlace();
     const ResultCode result = GuardFileOperation([this] {
         m_scan = std::make_unique<CScanData>(m_setup, m_channel, m_colors);

@@ -148,7 +148,7 @@ void MotorScanner::ShowQuestion() {
 // --- What it hears
 
 bool MotorScanner::OnCommand(int id) {
-    if (id == CDLGT_CScan::IdStart || id == CDLGT_CScan::IdClear)
+    if (id == CDLGT_CScan::IdStart || id == CDLGT_CScan::IdClear || id == CDLGT_CScan::CmdClear)
         m_screen.Services().CloseStatusMessage(); // it may speak of these
     if (id == CDLGT_CScan::IdStart) {
         m_control.StartOrPause();
