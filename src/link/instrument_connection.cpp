@@ -6,8 +6,6 @@
 #include "link/multi_ascan_mode.h"
 #include "model/channel/channel_list.h"
 
-#include <QScopeGuard>
-
 #include <utility>
 
 namespace {
@@ -214,13 +212,8 @@ void CInstrumentConnection::SettlePulserAlarm() {
 void CInstrumentConnection::OnDataMessage(std::span<const std::byte> payload) {
     // Asked for before the record is read, so that the instrument works meanwhile.
     m_link.OnDataMessage();
-    // A screen that opened an event loop in its handler, and another connection in that, still
-    // reads the record.
-    if (!m_activeScreen || m_recordInUse)
+    if (!m_activeScreen)
         return;
-    m_recordInUse = true;
-    const auto release = qScopeGuard([this] { m_recordInUse = false; });
-
     const bool toldAgain = TellAgainAfterSilence();
     const PacketResult result = Parse(payload);
     m_record.toldAgain = toldAgain;

@@ -72,7 +72,6 @@ private:
     CCalibrationFiles m_calibrationFiles{m_link};
     CDataPacketParser m_parser{m_encoders};
     CLinkDataRecord m_record;
-    bool m_recordInUse = false;
 
     QString m_address;
     QTimer m_retry;
