@@ -14,6 +14,13 @@ namespace {
 constexpr size_t PlacesAtOnce = 32;
 using PerPlace = std::array<float, PlacesAtOnce>;
 
+constexpr float Alike = 0.7F;
+
+struct Match {
+    float Likeness = -1; ///< their correlation
+    int Place = 0;
+};
+
 struct CorrelationSums {
     PerPlace Products{}, Squares{};
 };
@@ -35,11 +42,10 @@ int64_t SumOf(std::span<const int32_t> values) {
     return std::accumulate(values.begin(), values.end(), int64_t(0));
 }
 
-} // namespace
-
-std::optional<int> FindPiece(std::span<const int32_t> piece, std::span<const int32_t> candidate,
-                             int first, int limit) {
-    constexpr float Flat = 0.0001F, Alike = 0.7F;
+/// Of equal places the first.
+Match BestMatch(std::span<const int32_t> piece, std::span<const int32_t> candidate, int first,
+                int limit) {
+    constexpr float Flat = 0.0001F;
     const int count = int(piece.size());
     first = std::max(first, 0);
     limit = std::min(limit, int(candidate.size()) - count);
@@ -60,8 +66,7 @@ std::optional<int> FindPiece(std::span<const int32_t> piece, std::span<const int
     values.assign(candidate.begin(), candidate.end());
     values.resize(values.size() + PlacesAtOnce); // for the places that are tried in vain
 
-    float best = -1;
-    size_t bestPlace = 0;
+    Match best;
     int64_t sum = SumOf(candidate.first(length));
     for (size_t block = 0; block < places; block += PlacesAtOnce) {
         const size_t used = std::min(PlacesAtOnce, places - block);
@@ -74,13 +79,19 @@ std::optional<int> FindPiece(std::span<const int32_t> piece, std::span<const int
         for (size_t i = 0; i < used; ++i) {
             const float own = std::sqrt(sums.Squares[i]);
             const float correlation = own < Flat ? -1 : sums.Products[i] / (own * norm);
-            if (correlation > best) {
-                best = correlation;
-                bestPlace = block + i;
-            }
+            if (correlation > best.Likeness)
+                best = {correlation, first + int(block + i)};
         }
     }
-    return best >= Alike ? std::optional(first + int(bestPlace)) : std::nullopt;
+    return best;
+}
+
+} // namespace
+
+std::optional<int> FindPiece(std::span<const int32_t> piece, std::span<const int32_t> candidate,
+                             int first, int limit) {
+    const Match best = BestMatch(piece, candidate, first, limit);
+    return best.Likeness >= Alike ? std::optional(best.Place) : std::nullopt;
 }
 
 int HalfCycleOf(std::span<const int32_t> piece) {
@@ -88,15 +99,24 @@ int HalfCycleOf(std::span<const int32_t> piece) {
     return std::min(int(std::abs(highest - lowest)), int(piece.size()) / 2);
 }
 
-std::optional<int> CorrelateColumns(std::span<const int32_t> reference,
-                                    std::span<const int32_t> candidate, int start, int end) {
+std::optional<WaveStep> CorrelateColumns(std::span<const int32_t> reference,
+                                         std::span<const int32_t> candidate, int start, int end) {
+    // What a crack leaves of a wave may be more alike a cycle beside, but never quite the same.
+    constexpr float Same = 0.99F, Clearly = 0.02F;
     if (start < 0 || end < start || end >= std::ssize(reference))
         return {};
     const auto piece = reference.subspan(size_t(start), size_t(end - start + 1));
-    for (const int reach : {HalfCycleOf(piece), int(piece.size()) / 2})
-        if (const auto place = FindPiece(piece, candidate, start - reach, start + reach))
-            return *place - start;
-    return {};
+    const auto within = [&](int reach) {
+        return BestMatch(piece, candidate, start - reach, start + reach);
+    };
+    const Match near = within(HalfCycleOf(piece));
+    if (near.Likeness > Same - Clearly)
+        return WaveStep{near.Place - start};
+    const Match any = within(int(piece.size()) / 2);
+    if (any.Likeness >= Same)
+        return WaveStep{any.Place - start, true};
+    const Match& found = near.Likeness >= Alike ? near : any;
+    return found.Likeness >= Alike ? std::optional(WaveStep{found.Place - start}) : std::nullopt;
 }
 
 void ShiftColumn(std::span<int32_t> amplitudes, int shift) {

@@ -12,11 +12,16 @@ std::optional<int> FindPiece(std::span<const int32_t> piece, std::span<const int
 /// From the top of a wave to its trough, but at most half the piece.
 int HalfCycleOf(std::span<const int32_t> piece);
 
-/// How many samples later than in `reference` the piece from `start` to `end`, both included, lies
-/// in `candidate`. A wave that rings is almost the same a cycle later, so it is looked for within
-/// half a cycle first, then half its length to either side.
-std::optional<int> CorrelateColumns(std::span<const int32_t> reference,
-                                    std::span<const int32_t> candidate, int start, int end);
+struct WaveStep {
+    int Later = 0;       ///< samples
+    bool Jumped = false; ///< by more than half a cycle, and is the same there
+};
+
+/// How much later than in `reference` the piece from `start` to `end`, both included, lies in
+/// `candidate`. A wave that rings is almost the same a cycle later, so it is looked for within half
+/// a cycle first, then half its length to either side.
+std::optional<WaveStep> CorrelateColumns(std::span<const int32_t> reference,
+                                         std::span<const int32_t> candidate, int start, int end);
 
 /// Moves the amplitudes `shift` samples earlier; silence follows them.
 void ShiftColumn(std::span<int32_t> amplitudes, int shift);

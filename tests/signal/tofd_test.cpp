@@ -127,10 +127,16 @@ TEST(TofdColumn, DepthRowsShareOutSamples) {
               NaturalLevels({600, 600, 600}));
 }
 
+std::optional<int> LaterIn(const std::vector<int32_t>& candidate,
+                           const std::vector<int32_t>& reference, int start, int end) {
+    const auto found = CorrelateColumns(reference, candidate, start, end);
+    return found ? std::optional(found->Later) : std::nullopt;
+}
+
 TEST(Correlation, FindsAWaveHalfAWindowToEitherSide) {
     const auto reference = LineWithWavesAt({100});
     const auto find = [&](std::initializer_list<int> places) {
-        return CorrelateColumns(reference, LineWithWavesAt(places), 95, 105);
+        return LaterIn(LineWithWavesAt(places), reference, 95, 105);
     };
     EXPECT_EQ(find({95}), -5);
     EXPECT_EQ(find({104}), 4);
@@ -138,15 +144,15 @@ TEST(Correlation, FindsAWaveHalfAWindowToEitherSide) {
     EXPECT_FALSE(find({105}));
     EXPECT_FALSE(find({})); // flat
     // More places than are tried at once; of equal ones the first.
-    EXPECT_EQ(CorrelateColumns(reference, LineWithWavesAt({135}), 55, 145), 35);
-    EXPECT_EQ(CorrelateColumns(reference, LineWithWavesAt({90, 109}), 98, 117), -10);
+    EXPECT_EQ(LaterIn(LineWithWavesAt({135}), reference, 55, 145), 35);
+    EXPECT_EQ(LaterIn(LineWithWavesAt({90, 109}), reference, 98, 117), -10);
     // No room at the end of the line.
     EXPECT_FALSE(CorrelateColumns(reference, reference, 0, 199));
 }
 
 /// A crack takes away the beginning of a wave that rings for several cycles: what is left looks
 /// most like the whole one a cycle later.
-TEST(Correlation, DoesNotSlipByACycle) {
+TEST(Correlation, KnowsAJumpFromASlipByACycle) {
     constexpr double Cycle = 16;
     const auto ringing = [](double phase, double middle) {
         std::vector<int32_t> line(200);
@@ -155,7 +161,9 @@ TEST(Correlation, DoesNotSlipByACycle) {
                               std::exp(-std::pow((double(i) - middle) / 20, 2)));
         return line;
     };
-    EXPECT_EQ(CorrelateColumns(ringing(100, 100), ringing(101, 114), 60, 140), 1);
+    EXPECT_EQ(LaterIn(ringing(101, 114), ringing(100, 100), 60, 140), 1);
+    for (const int jump : {-30, -14, 14, 30})
+        EXPECT_EQ(LaterIn(ringing(100 + jump, 100 + jump), ringing(100, 100), 60, 140), jump);
 }
 
 TEST(Correlation, ShiftsFillUpWithSilence) {

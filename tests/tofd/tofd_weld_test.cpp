@@ -232,6 +232,46 @@ TEST_F(TofdWeld, StraighteningDoesNotFollowACrackWithProbesThatRing) {
     }
 }
 
+/// As where dirt lifts a probe: by one to two and a half cycles from one column to the next. In
+/// more noise that can't be told from a crack.
+TEST_F(TofdWeld, StraighteningFollowsACouplingThatJumps) {
+    constexpr int From = 290;
+    const double wander = 0.1;
+    const CWeldSpecimen weld({.Wander = wander}, 7);
+    for (const double cycles : {1, 2}) {
+        Load({.Weld = {.Cracks = {}, .Wander = wander}, .With = {.Cycles = cycles}});
+        const auto recorded = std::exchange(m_scan, nullptr);
+        for (const int jump : {-40, -20, -12, 12, 20, 40}) {
+            m_scan = TofdData::CreateMap({.Separation = recorded->ProbeSeparation,
+                                          .Length = int(recorded->ScanLength),
+                                          .SampleCount = recorded->SampleCount()},
+                                         recorded->BaseSettings());
+            for (int column = 0; column < m_scan->GetAScanCount(); ++column) {
+                const CAScan still = *recorded->GetAScan(column);
+                std::vector<int16_t> trace(still.GetSamples().begin(), still.GetSamples().end());
+                if (column >= From)
+                    std::ranges::rotate(trace,
+                                        jump > 0 ? trace.end() - jump : trace.begin() - jump);
+                CAScan moved(int(trace.size()));
+                moved.SetData(trace, trace);
+                const float place = recorded->IndexToPosition(float(column));
+                m_scan->AddAScans({{{&moved, place, place}}});
+            }
+            const auto timeAt = [&](int column) {
+                return weld.WanderAt(double(m_scan->IndexToPosition(float(column)))) * 80 +
+                       (column < From ? 0 : jump);
+            };
+            for (const int reference : {60, 350}) {
+                const int wave = 201 + int(std::lround(timeAt(reference)));
+                ASSERT_TRUE(m_scan->StraightenColumns({0, 550, wave - 30, wave + 50, reference}));
+                for (int column = 0; column <= 550; column += 10)
+                    EXPECT_NEAR(m_scan->ShiftAt(column), timeAt(column) - timeAt(reference), 4)
+                        << column << ' ' << jump << ' ' << reference << ' ' << cycles;
+            }
+        }
+    }
+}
+
 /// As a strip keeps it: half a cycle has two samples, and each shows the strongest of four.
 TEST_F(TofdWeld, StraighteningFollowsAWaveOfFewSamples) {
     constexpr int Together = 4;

@@ -39,10 +39,13 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
         WriteAmplitudes(c, candidate);
         GainTable().ScaleAScan(candidate, candidateOrdinates, scaling);
 
-        // The search follows the wave, however far it drifts.
-        const int start = window.FirstSample + shifts[size_t(last)];
-        const auto later = CorrelateColumns(neighbourOrdinates, candidateOrdinates, start,
-                                            start + int(reference.size()) - 1);
+        // The search follows the wave, however far it drifts, and where it jumps with the coupling.
+        const int before = window.FirstSample + shifts[size_t(last)];
+        const auto found = CorrelateColumns(neighbourOrdinates, candidateOrdinates, before,
+                                            before + int(reference.size()) - 1);
+        const int beside = before + found.value_or(WaveStep()).Later;
+        const int start = found && found->Jumped ? beside : before;
+        drifted += start - before;
         // A slip from one neighbour to the next would stay to the end of the scan, so the reference
         // column has the last word, wherever it is alike, also where the wave is without its jumps:
         // they may lead to a crack's tip. Elsewhere a column from there stands in for it: a slow
@@ -50,14 +53,13 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
         const auto [least, most] = std::minmax(start, drifted);
         std::optional<int> place =
             FindPiece(reference, candidateOrdinates, least - reach, most + reach + 1);
-        if (!later && !(mayDiffer && place)) {
+        if (!found && !(mayDiffer && place)) {
             if (++unlike > mostUnlike)
                 break;
             shifts[size_t(c)] = shifts[size_t(last)];
             continue;
         }
         unlike = 0;
-        const int beside = start + later.value_or(0);
         if (!place)
             place = FindPiece(standIn, candidateOrdinates, beside - 1, beside + 2);
         if (!place) {
