@@ -61,7 +61,6 @@ void SettleView(CChannelSettingsEntry& view, const CPulrec& wideChannel) {
     channel.ContextName = ViewContext(view.Channel);
     channel.DgsData().CopyFrom(wideChannel.DgsData());
     channel.SetExtendedView(false);
-    channel.FreezeLocked = false;
     channel.EnableStandardLevel(false);
     channel.TemplateMode = false;
     channel.LeaveFreeze();

@@ -265,7 +265,7 @@ TEST(Freeze, GoesRoundAndTellsEverybody) {
     EXPECT_THAT(instrument.Take(), Contains("100=0"));
 
     channel.SetFreezeMode(FreezeMode::Frozen);
-    channel.FreezeLocked = true;
+    channel.InWideWindow = true;
     channel.StepParamUp(PRF);
     EXPECT_EQ(channel.Freeze, FreezeMode::Frozen);
     channel.StepParamUp(FiringLevel);

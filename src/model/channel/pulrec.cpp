@@ -40,7 +40,6 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     }
     MetricUnit = other.MetricUnit;
     Freeze = other.Freeze;
-    FreezeLocked = other.FreezeLocked;
     ExtraTOFAccuracy = other.ExtraTOFAccuracy;
     PrfEnabled = other.PrfEnabled;
     InWideWindow = other.InWideWindow;

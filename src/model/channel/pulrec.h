@@ -130,7 +130,7 @@ public:
     void SetFreezeMode(FreezeMode state);
     /// Where the freeze key leads.
     FreezeMode NextFreeze() const;
-    /// Goes live unless the channel is recorded or locked in its freeze state.
+    /// Goes live unless the channel is recorded, or its owner decides that.
     void Unfreeze();
     /// Goes live in any case; nothing when it is.
     void LeaveFreeze();
@@ -388,7 +388,6 @@ public:
     int ChannelNumber = 1; ///< on the instrument: it names itself so in all that it sends
     LengthUnit MetricUnit = LengthUnit::Millimetres;
     FreezeMode Freeze = FreezeMode::Live;
-    bool FreezeLocked = false;
     int16_t AScanLogic = TraceLogic::Minimum; ///< a recording has its own, a live channel today's
     int16_t RecordedAScanLogic = -1;          ///< of the file; saving keeps it
     int16_t FrozenAScanLogic = -1;            ///< in place of today's, until a live channel thaws
@@ -396,7 +395,8 @@ public:
     std::optional<int> RecordedHardwareType;
     int ExtraTOFAccuracy = 0;
     bool PrfEnabled = true;
-    /// It shows a part of a wider A-scan, whose owner keeps DisplayDelay and Range inside.
+    /// It shows a part of a wider A-scan, whose owner keeps DisplayDelay and Range inside. Frozen
+    /// together with the others, it is released with them.
     bool InWideWindow = false;
     bool AGainOn = false, BGainOn = false;
     bool DgsAllowed = true, DgsApplied = false, DgsPanelOpen = false;

@@ -239,7 +239,7 @@ void CPulrec::StepGain(bool up) {
 void CPulrec::OnGainChanged() {
     SetTemplateMode(false);
     MarkParamChanged(Gain);
-    if (Freeze == FreezeMode::PeakHold && !FreezeLocked)
+    if (Freeze == FreezeMode::PeakHold && !InWideWindow)
         LeaveFreeze();
     if (Curves.DACLock && GetDacMode() == DacMode::Recording) {
         Curves.DACLockOffsetGain = Curves.DACLockOriginalGain - GetParamFloat(Gain);
@@ -287,7 +287,7 @@ FreezeMode CPulrec::NextFreeze() const {
 }
 
 void CPulrec::Unfreeze() {
-    if (!Recorded && !FreezeLocked)
+    if (!Recorded && !InWideWindow)
         LeaveFreeze();
 }
 

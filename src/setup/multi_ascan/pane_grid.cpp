@@ -148,8 +148,6 @@ void CCTL_MGPRAScan::SetFreezeMode(FreezeMode mode) {
     m_wideChannel.SetFreezeMode(mode);
     for (const auto& pane : m_panes) {
         CPulrec& view = pane->Channel();
-        // No change of one view releases it alone.
-        view.FreezeLocked = mode != FreezeMode::Live;
         // What comes from the instrument is formed as the inspection will, not as a package was.
         if (mode != FreezeMode::Frozen && !IsOfFile())
             view.AScanLogic = m_wideChannel.AScanLogic;
