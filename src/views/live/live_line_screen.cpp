@@ -54,7 +54,7 @@ void CLiveLineScreen::OnInitDialog() {
         m_acquisition.SkipMeasurement(Now());
     OpenChannels();
     InstrumentLink().SetDataStreaming(m_kind.Streaming);
-    SendStartRecord();
+    ClearScan();
 
     m_menu.SetMenu(Menu());
     m_menu.SetItemText(CmdSave, LangText(Text::Save) + QStringLiteral("..."));
@@ -144,6 +144,11 @@ intptr_t CLiveLineScreen::OnMessage(const Message& message) {
     return 0;
 }
 
+void CLiveLineScreen::ClearScan() {
+    SendStartRecord();
+    m_saved = SavedScan();
+}
+
 LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans) {
     m_services.OnRecord();
     const LinePlace place = m_acquisition.OnRecord(
@@ -156,10 +161,8 @@ LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans)
                 .Heard = HearsInstrument()});
     if (place.What == LinePlace::First) {
         // Also when it is empty: it may have been prepared for A-scans of the set-up before.
-        SendStartRecord();
+        ClearScan();
         m_services.CloseStatusMessage(); // it can only tell of places of before
-        m_saved.reset();
-        m_hasMoved = false;
         m_services.Gps.ForgetPlace();
     }
     return place;
@@ -168,7 +171,8 @@ LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans)
 void CLiveLineScreen::FollowPlace(const LinePlace& place, int frame, int frames) {
     if (place.What == LinePlace::Counted)
         return;
-    m_hasMoved |= frame > 0;
+    if (frame > 0 && HasScanData())
+        m_saved.reset();
     if (std::exchange(m_frame, frame) != frame || place.What == LinePlace::First)
         m_services.Gps.NotePlace(); // a probe that rests may have been carried away
     if (place.What == LinePlace::First)
@@ -190,7 +194,7 @@ void CLiveLineScreen::FollowState() {
     // The A-scans of the measurement go where those of a scan go, and none of them may stay.
     if (state == State::Measuring || before == State::Measuring) {
         SetAveraging(state != State::Measuring); // first, as each scan notes its own
-        SendStartRecord();
+        ClearScan();
     }
     const bool rested = before == State::Idle || before == State::Lost;
     if (!IsAcquiring() && !(rested && IsAtRest())) {

@@ -144,6 +144,8 @@ protected:
     const LineAcquisition& Acquisition() const { return m_acquisition; }
     bool IsAcquiring() const { return m_acquisition.IsAcquiring(); }
     bool IsNewerHardware() const { return m_acquisition.Rules().NewerHardware; }
+    /// Begins an empty one: there is nothing to lose now.
+    void ClearScan();
     /// For a record with so many A-scans of each channel.
     LinePlace TakeRecord(const CLinkDataRecord& record, int ascans);
     /// The camera's `frame` of `frames` belongs to this place, and a picture is due.
@@ -200,10 +202,10 @@ private:
     const LiveScanKind m_kind;
     LineAcquisition m_acquisition;
     State m_shownState = State::Idle;
-    std::optional<SavedScan> m_saved; ///< the scan that there is
-    bool m_mayThinkItRuns = false;    ///< the operator, or that it is saved
-    bool m_hasMoved = false; ///< the probe, from where the scan began: before, nothing is lost
-    int m_frame = 0;         ///< of the camera, which stands for the place where the probe is
+    /// Empty when there is something to lose: the probe has left the place where the scan began.
+    std::optional<SavedScan> m_saved = SavedScan();
+    bool m_mayThinkItRuns = false; ///< the operator, or that it is saved
+    int m_frame = 0;               ///< of the camera, which stands for the place where the probe is
     LatePresses m_late;
     QDeadlineTimer m_doublePress; ///< until then another press belongs to the last one
     QTimer m_tick, m_nextPicture;

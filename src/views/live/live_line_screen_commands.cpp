@@ -91,7 +91,7 @@ void CLiveLineScreen::OnStartStop() {
         m_notice.Say({});
         m_services.OnScanCleared();
         m_services.Camera.DiscardRecording();
-        SendStartRecord();
+        ClearScan();
         EnableControls();
     } else {
         Start();
@@ -153,7 +153,7 @@ void CLiveLineScreen::OnParametersChanged() {
         return;
     m_acquisition.Setup = m_parameters.Setup();
     if (!HasScanData())
-        SendStartRecord();
+        ClearScan();
     m_notice.Say(m_parameters.LimitText());
 }
 
@@ -166,9 +166,6 @@ FileDialogOptions CLiveLineScreen::FileOptions() const {
 }
 
 QString CLiveLineScreen::SaveQuestion() const {
-    const bool mayBeLost = m_hasMoved && GetState() != State::Measuring && HasScanData();
-    if (!mayBeLost)
-        return {};
     return m_saved ? m_saved->SaveQuestion() : LangText(Text::SaveScanQuestion);
 }
 

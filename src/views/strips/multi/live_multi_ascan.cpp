@@ -101,7 +101,7 @@ void CDLG_MAInsp::OnDataPacket(const CLinkDataRecord& record) {
     const CChannelAScans* item = ActiveChannelItem(record);
     if (item && kept > 0 && (IsAcquiring() || GetState() == State::Measuring) &&
         std::abs(item->scans.front()->SampleCount() - wanted) < std::abs(kept - wanted))
-        SendStartRecord();
+        ClearScan();
     CDLG_MultiStrip::OnDataPacket(record);
 }
 
