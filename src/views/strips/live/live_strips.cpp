@@ -175,12 +175,11 @@ void CDLG_MultiStrip::SendStartRecord() {
     inspection.SetInspectionDateNow();
     inspection.Pictures = {};
     inspection.FirstSlot = 0;
-    m_placement = {inspection.Step, inspection.ColumnsOf(inspection.ScanLength.GetValue())};
     m_position = 0;
     for (Probe& probe : m_probes) {
         const CPulrec& channel = probe.Feed.Channel();
         const auto columns =
-            std::make_shared<StripColumns>(channel.GetTOFAccuracy() != 0, m_placement.Columns);
+            std::make_shared<StripColumns>(channel.GetTOFAccuracy() != 0, Placement().Columns);
         for (const int i : probe.Strips) {
             StripAt(i).Columns = columns;
             m_chart.StripAt(i).Passing = {};
@@ -193,6 +192,11 @@ void CDLG_MultiStrip::SendStartRecord() {
     m_chart.RedrawAllStrips();
     m_chart.RelayoutStrips();
     ShowPanes(); // until now they may have shown the scan
+}
+
+StripPlacement CDLG_MultiStrip::Placement() const {
+    const StripInspection& inspection = Inspection();
+    return {inspection.Step, inspection.ColumnsOf(inspection.ScanLength.GetValue())};
 }
 
 bool CDLG_MultiStrip::HasScanData() const {
@@ -251,12 +255,13 @@ void CDLG_MultiStrip::PlaceAScans(const LinePlace& place, std::span<const float>
             StripAt(probe.Strips.front()),
             probe.Way.Follow(probe.Received.first(count), positions, Inspection().Imperial));
     }
-    const int column = std::clamp(m_placement.ColumnOf(m_position), -1, m_placement.Columns);
-    FollowPlace(place, column, m_placement.Columns);
+    const StripPlacement placement = Placement();
+    FollowPlace(place, std::clamp(placement.ColumnOf(m_position), -1, placement.Columns),
+                placement.Columns);
 }
 
 ColumnRange CDLG_MultiStrip::PutAScans(const Strip& strip, std::span<const PlacedAScan> scans) {
-    StripPlacement placement = m_placement;
+    StripPlacement placement = Placement();
     placement.Ahead = strip.Entry().Offset - strip.PositionOf(0);
     return placement.PutAScans(*strip.Columns, scans, NextInColumnOf(strip));
 }

@@ -85,10 +85,12 @@ protected:
     void OnCommand(int id) override;
     void OnKey(InstrumentKey key) override;
 
+    /// How the scan that is there, or comes next, is divided.
+    StripPlacement Placement() const;
+
     const LiveStripKind m_stripKind;
     std::shared_ptr<StripInspection> m_inspection; ///< with the job that saves it
     std::vector<Probe> m_probes;
-    StripPlacement m_placement;
     StripChart m_chart;
     StripOptions m_options{m_chart};
 

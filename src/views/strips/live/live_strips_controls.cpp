@@ -144,7 +144,8 @@ void CDLG_MultiStrip::ShowProbe(std::optional<float> position) {
 /// Every probe stays in sight, as far as the strips are long enough for that; the active one
 /// always.
 void CDLG_MultiStrip::FollowScanPosition() {
-    const int column = std::clamp(m_placement.ColumnOf(m_position), 0, m_placement.Columns - 1);
+    const StripPlacement placement = Placement();
+    const int column = std::clamp(placement.ColumnOf(m_position), 0, placement.Columns - 1);
     const int active = StripAt(Inspection().ActiveStrip).Lead();
     const int reach = m_chart.Geometry().ViewLength * 3 / 4;
     for (const Strip& strip : Inspection().Strips)

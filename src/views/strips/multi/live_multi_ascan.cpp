@@ -110,7 +110,7 @@ ColumnRange CDLG_MAInsp::PutAScans(const Strip& strip, std::span<const PlacedASc
     const bool first = columns.SampleCount() == 0;
     ColumnRange changed;
     if (IsNewerHardware() || !IsAtRest()) // the record that ends a scan by time is behind it
-        changed = m_processor.AddAScans(columns, m_placement, scans);
+        changed = m_processor.AddAScans(columns, Placement(), scans);
     if (first)
         for (Strip& view : Inspection().Strips)
             view.FitWindow();
