@@ -192,7 +192,6 @@ void CCTLT_BaseScan::ScrollToColumn(int column) {
 }
 
 void CCTLT_BaseScan::SetFollowing(bool on) {
-    m_following = on;
     setAttribute(Qt::WA_TransparentForMouseEvents, on);
     UpdateScrollButtons();
 }
@@ -222,8 +221,9 @@ void CCTLT_BaseScan::UpdateScrollButtons() {
     const int top = area.top() - m_left.height() - 1;
     m_left.move(area.left() - 1, top);
     m_right.move(area.right() + 2 - m_right.width(), top);
+    const bool isFollowing = testAttribute(Qt::WA_TransparentForMouseEvents);
     for (CScrollButton* button : {&m_left, &m_right})
-        button->setVisible(LastFirstColumn() > 0 && !m_following);
+        button->setVisible(LastFirstColumn() > 0 && !isFollowing);
     m_left.setEnabled(FirstColumn() > 0);
     m_right.setEnabled(FirstColumn() < LastFirstColumn());
 

@@ -148,6 +148,5 @@ private:
 
     Picker m_picker{*this, *this};
     bool m_pressed = false; ///< a release without a press belongs to a window that has closed
-    bool m_following = false;
     bool m_editPending = false;
 };
