@@ -22,6 +22,7 @@ CParamPopup::CParamPopup(QWidget* screen, CPulrec& channel, Kind kind)
         AddSwitchable(Param::BGain, Text::BGain);
         break;
     case Kind::GainA:
+    case Kind::DacPoints:
         AddSwitchable(Param::AGain, Text::AGain);
         break;
     case Kind::Averaging:
@@ -54,47 +55,31 @@ void CParamPopup::AddSwitchable(Param param, Text caption) {
 }
 
 void CParamPopup::OnInitDialog() {
-    Place();
+    if (m_kind == Kind::DacPoints) {
+        Place();
+        setEnabled(false);
+    } else {
+        CParamDialog::OnInitDialog();
+        m_selection.Select(0);
+    }
     raise();
     Refresh();
     qApp->installEventFilter(this);
 }
 
-bool CParamPopup::IsLocked() const {
-    return m_kind == Kind::GainA && m_channel.CanRecordDacPoint();
-}
-
 void CParamPopup::Refresh() {
-    if (m_ended)
-        return;
-    const bool locked = IsLocked();
     const bool gateGain = m_kind == Kind::GainA || m_kind == Kind::GainB;
     const bool fixed =
         m_channel.Recorded && (m_kind == Kind::Dbmm || (gateGain && m_channel.TemplateMode));
     EnableControl(OffButton, !fixed);
-    setEnabled(!locked);
-    if (locked) {
-        m_selection.Select(ParamSelection::NoControl);
-        m_ownKeys.reset();
-    } else if (!m_ownKeys) {
-        m_selection.Select(0);
-        m_ownKeys.emplace(this, this, SteppingKeys);
-    }
-}
-
-void CParamPopup::done(int result) {
-    if (std::exchange(m_ended, true))
-        return;
-    qApp->removeEventFilter(this);
-    m_ownKeys.reset();
-    CParamDialog::done(result);
 }
 
 bool CParamPopup::eventFilter(QObject* receiver, QEvent* event) {
     const auto* screen = qobject_cast<CBaseDialog*>(parentWidget());
     if (event->type() == QEvent::Resize && screen && receiver == screen->Client())
         QTimer::singleShot(0, this, [this] { Place(); }); // when the screen has followed
-    if (event->type() != QEvent::MouseButtonPress || !receiver->isWidgetType() || IsLocked())
+    if (event->type() != QEvent::MouseButtonPress || !receiver->isWidgetType() || !isVisible() ||
+        m_kind == Kind::DacPoints)
         return false;
     // By place, not by receiver: a press that nobody here wants climbs on to the screen.
     const auto* press = static_cast<QMouseEvent*>(event);
@@ -133,8 +118,6 @@ void CParamPopup::OnKey(InstrumentKey key) {
 }
 
 void CParamPopup::OnOK() {
-    if (IsLocked())
-        return;
     // First out of the way: what follows may make the screen open another popup.
     EndDialog(IDOK);
     if (m_kind == Kind::Dbmm && !m_channel.Recorded && !m_channel.HasDbmm())

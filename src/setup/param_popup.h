@@ -10,19 +10,21 @@
 class CParamPopup : public CParamDialog {
     Q_OBJECT
 public:
-    enum class Kind { Dbmm, GainB, GainA, Averaging, FiringLevel, InterfaceEcho };
+    enum class Kind {
+        Dbmm,
+        GainB,
+        GainA,
+        DacPoints, ///< shows gate A's gain while the program sets it, and takes no input
+        Averaging,
+        FiringLevel,
+        InterfaceEcho,
+    };
     static constexpr int OffButton = 1000;
 
     CParamPopup(QWidget* screen, CPulrec& channel, Kind kind);
 
-    Kind GetKind() const { return m_kind; }
-    /// While DAC points are recorded, gate A's gain is the program's to set: its popup only shows
-    /// it, stays open, and leaves the keys to the screen.
-    bool IsLocked() const;
-    /// To be called when the channel has entered or left that mode, or template mode.
+    /// To be called when the channel has entered or left template mode.
     void Refresh();
-
-    void done(int result) override;
 
     /// For a notice over the screen: true for a key that is none for the popup.
     std::function<bool(InstrumentKey key)> TakesFirst;
@@ -43,6 +45,4 @@ private:
     void SwitchOff();
 
     const Kind m_kind;
-    std::optional<KeyTargetScope> m_ownKeys;
-    bool m_ended = false;
 };

@@ -73,10 +73,10 @@ TEST_F(Popups, OffEndsWhatTheArrowsBegan) {
 
 TEST_F(Popups, GateGainOnlyShowsWhileDacPointsAreRecorded) {
     const KeyTargetScope screenKeys(&screen, this);
-    CParamPopup popup(&screen, channel, CParamPopup::Kind::GainA);
-    popup.Create();
     channel.ChangeParamValue(Param::aSwitch, 1);
     channel.StepParamUp(Param::DACMode);
+    CParamPopup popup(&screen, channel, CParamPopup::Kind::DacPoints);
+    popup.Create();
     popup.Refresh();
     QTest::mouseClick(&screen, Qt::LeftButton, {}, {2, 2});
     EXPECT_TRUE(popup.isVisible());

@@ -106,8 +106,7 @@ void ParameterPages::Refresh() {
     // The keys are elsewhere: in the panel, on a slider, or in a popup that doesn't leave them
     // here.
     const bool hasKeys = !panel && !m_state.SizeHasKeys &&
-                         (!m_state.Popup || (m_state.Popup == CParamPopup::Kind::GainA &&
-                                             m_channel.CanRecordDacPoint()));
+                         (!m_state.Popup || m_state.Popup == CParamPopup::Kind::DacPoints);
     m_menu.setVisible(!spectrum);
     m_menu.setEnabled(!panel);
     for (int i = 0; i < CPulrec::PageSlots; ++i) {

@@ -17,21 +17,18 @@ void PulserPopups::Open(CParamPopup::Kind kind) {
 
 void PulserPopups::Forget() {
     m_state.Popup.reset();
-    m_channel.IEGateDisplayed = m_forDacPoints = false;
+    m_channel.IEGateDisplayed = false;
 }
 
 void PulserPopups::Refresh() {
-    const auto isDue = [this] {
-        return m_state.IsLive() && m_channel.CanRecordDacPoint() && !m_state.FullScreen;
-    };
-    if (m_forDacPoints && !isDue())
+    const bool recordsPoints =
+        m_state.IsLive() && m_channel.CanRecordDacPoint() && !m_state.FullScreen;
+    if (!recordsPoints && m_state.Popup == CParamPopup::Kind::DacPoints)
         Forget();
     if (!m_state.Popup)
         m_popup.reset();
-    if (isDue() && !m_state.Popup) {
-        Open(CParamPopup::Kind::GainA);
-        m_forDacPoints = true;
-    }
+    if (recordsPoints && !m_state.Popup)
+        Open(CParamPopup::Kind::DacPoints);
     if (m_popup)
         m_popup->Refresh();
 }

@@ -31,5 +31,4 @@ private:
     CPulrec& m_channel;
     ScreenState& m_state;
     std::unique_ptr<CParamPopup> m_popup; ///< outlives ScreenState::Popup until the next Refresh
-    bool m_forDacPoints = false;
 };
