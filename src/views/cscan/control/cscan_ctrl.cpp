@@ -25,7 +25,7 @@ CCTLT_CScan::~CCTLT_CScan() = default;
 void CCTLT_CScan::SetData(CScanData* scan) {
     m_picker.Cancel();
     m_data = scan;
-    m_suspended = false;
+    m_kept.reset();
     m_scroll = {};
     m_proportion = CScanProportion::Off;
     m_shownCell.reset();
@@ -52,17 +52,15 @@ void CCTLT_CScan::Refresh() {
 }
 
 void CCTLT_CScan::Suspend() {
-    if (m_suspended)
+    if (m_kept)
         return;
     m_picker.Cancel();
-    m_kept = grab();
     emit AboutToSuspend();
-    m_suspended = true;
+    m_kept = grab();
 }
 
 void CCTLT_CScan::Resume() {
-    m_suspended = false;
-    m_kept = {};
+    m_kept.reset();
     if (m_data && m_data->View.Mark) // of the cells that share its pixel, another may show now
         m_data->View.Mark = CScanFilePixels(*m_data).Snap(*m_data->View.Mark);
     Refresh();
@@ -96,8 +94,8 @@ void CCTLT_CScan::paintEvent(QPaintEvent*) {
     painter.fillRect(rect(), ThemeColor(ThemeBackground));
     if (Data())
         Draw(painter, Geometry(), ThemeColor(ThemeScale));
-    else if (m_suspended)
-        painter.drawPixmap(0, 0, m_kept);
+    else if (m_kept)
+        painter.drawPixmap(0, 0, *m_kept);
 }
 
 QList<QRgb> CCTLT_CScan::ColorTable() const {

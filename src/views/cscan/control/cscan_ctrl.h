@@ -34,7 +34,7 @@ public:
     /// Not owned; null shows nothing.
     void SetData(CScanData* scan);
     /// Null also while it is suspended.
-    const CScanData* Data() const { return m_suspended ? nullptr : m_data; }
+    const CScanData* Data() const { return m_kept ? nullptr : m_data; }
     /// Draws anew; an end view follows.
     void Refresh();
     /// Around a job that rebuilds the scan: the control and its end view do not look at it, and
@@ -113,8 +113,7 @@ private:
     void ScrollBy(QPoint pixels);
 
     CScanData* m_data = nullptr;
-    bool m_suspended = false;
-    QPixmap m_kept; ///< while suspended
+    std::optional<QPixmap> m_kept; ///< the picture, while suspended
     CScanProportion m_proportion = CScanProportion::Off;
     QPoint m_scroll;
     CScanMouseMode m_mode = CScanMouseMode::Off;

@@ -52,7 +52,7 @@ void CCTLT_CScan::MakeScrollButtons() {
 }
 
 void CCTLT_CScan::UpdateScrollButtons() {
-    if (m_suspended)
+    if (m_kept)
         return;
     const auto geometry = m_data ? std::optional(Geometry()) : std::nullopt;
     for (size_t i = 0; i < m_scrollButtons.size(); ++i) {
