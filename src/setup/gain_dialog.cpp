@@ -10,7 +10,7 @@ CGCDlg::CGCDlg(const TargetRef& owner, Mode mode, CPulrec& channel, QWidget* par
     setWindowTitle(QStringLiteral("Pelvista"));
     constexpr Param Shown[] = {Param::Gain, Param::AGain, Param::BGain};
     CParamControl& control = AddParam(Shown[int(mode)], {3, 3, 216, ParamHeight});
-    control.SetDirect(true);
+    control.SetChannel(nullptr);
     connect(&control, &CParamControl::ValueChanged, this, [owner](Param param) {
         Send(owner, {MessageId::ParamValue, int(param)});
     });

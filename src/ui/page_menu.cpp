@@ -31,7 +31,7 @@ void CMenuControl::SelectPage(int page) {
         QAccessibleEvent change(this, QAccessible::DescriptionChanged);
         QAccessible::updateAccessibility(&change);
     }
-    (m_channel ? *m_channel : GetActivePulrec()).SelectPage(page);
+    m_channel->SelectPage(page);
     emit PageSelected(page);
 }
 

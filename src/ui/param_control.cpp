@@ -98,18 +98,14 @@ void CParamControl::TellClick(bool doubleClick) {
         emit Clicked(m_clickId, doubleClick);
 }
 
-CPulrec& CParamControl::Channel() const {
-    return m_channel ? *m_channel : GetActivePulrec();
-}
-
 void CParamControl::OnStepDown() {
     TellClick();
     if (!m_param || !m_down.isEnabled())
         return;
-    if (m_direct)
-        m_param->StepDown();
+    if (m_channel)
+        m_channel->StepParamDown(m_param->Id());
     else
-        Channel().StepParamDown(m_param->Id());
+        m_param->StepDown();
 }
 
 void CParamControl::OnStepUp() {
@@ -119,10 +115,10 @@ void CParamControl::OnStepUp() {
     if (m_param->RepeatInterval() != -1 && m_lastStepUp.isValid() &&
         m_lastStepUp.elapsed() < m_param->RepeatInterval())
         return;
-    if (m_direct)
-        m_param->StepUp();
+    if (m_channel)
+        m_channel->StepParamUp(m_param->Id());
     else
-        Channel().StepParamUp(m_param->Id());
+        m_param->StepUp();
     m_lastStepUp.start();
 }
 
@@ -188,10 +184,10 @@ void CParamControl::hideEvent(QHideEvent* event) {
 void CParamControl::ChangeValue(float value) {
     if (!m_param)
         return;
-    if (m_direct)
-        m_param->SetValue(value);
+    if (m_channel)
+        m_channel->ChangeParamValue(m_param->Id(), value);
     else
-        Channel().ChangeParamValue(m_param->Id(), value);
+        m_param->SetValue(value);
 }
 
 void CParamControl::mousePressEvent(QMouseEvent* event) {

@@ -24,10 +24,9 @@ public:
     void Bind(CPulrecParam& param);
     CPulrecParam* GetParam() const { return m_param; }
 
-    /// Steps go through this channel, with all that depends on the parameter.
+    /// Changes go through this channel, with all that depends on the parameter. Without one they
+    /// change the parameter alone.
     void SetChannel(CPulrec* channel) { m_channel = channel; }
-    /// Steps change the parameter alone, without a channel.
-    void SetDirect(bool on) { m_direct = on; }
 
     /// From then on it only shows the value.
     void RemoveButtons();
@@ -78,8 +77,6 @@ protected:
     void hideEvent(QHideEvent* event) override;
 
 private:
-    /// The one that was set, or the current one.
-    CPulrec& Channel() const;
     void PlaceButtons();
     void UpdateButtons();
     void TellClick(bool doubleClick = false);
@@ -91,7 +88,6 @@ private:
     CPulrecParam* m_param = nullptr;
     CPulrec* m_channel = nullptr;
     bool m_hasButtons = true;
-    bool m_direct = false;
     bool m_selected = false;
     bool m_topLine = false;
     int m_clickId = -1;

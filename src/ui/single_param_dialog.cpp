@@ -19,7 +19,6 @@ void CDLGT_SingleParam::OnInitDialog() {
     TakeKeys({.ArrowCapture = true});
     m_param.Setup(GetParamSpec());
     auto& control = Control<CParamControl>(ParamId);
-    control.SetDirect(true);
     control.SetKeyIndex(5, 5);
     control.SetSelected(true);
     control.Bind(m_param);

@@ -70,7 +70,6 @@ TEST(ParamControl, StepsAParameterBetweenItsLimits) {
     param.Setup(Offset(9));
     CParamControl control;
     control.resize(300, 40);
-    control.SetDirect(true);
     control.Bind(param);
     control.show();
     const auto [down, size, up] = Buttons(control);
@@ -93,7 +92,6 @@ TEST(ParamControl, AHeldArrowStepsNoParameterThatTakesThePlace) {
     held.Setup(Offset());
     next.Setup(Offset());
     CParamControl control;
-    control.SetDirect(true);
     control.Bind(held);
     control.resize(300, 40);
     control.show();
@@ -113,7 +111,6 @@ TEST(ParamControl, TellsWhichKeyItBelongsTo) {
     param.Setup(Offset());
     CParamControl control;
     control.resize(300, 40);
-    control.SetDirect(true);
     control.Bind(param);
     control.show();
     QSignalSpy clicks(&control, &CParamControl::Clicked);
@@ -134,7 +131,6 @@ TEST(ParamControl, TakesATypedValueDownToItsStep) {
     param.Setup(Offset());
     CParamControl control;
     control.resize(300, 40);
-    control.SetDirect(true);
     control.Bind(param);
     control.show();
     QSignalSpy cancelled(&control, &CParamControl::NumericPadCancelled);
@@ -168,7 +164,6 @@ TEST(ParamControl, TakesASizeAsExactlyAsItIsShown) {
         CPulrecParam param;
         param.Setup(size);
         CParamControl control;
-        control.SetDirect(true);
         control.Bind(param);
         control.show();
         control.OnEditValue();
@@ -188,7 +183,6 @@ TEST(ParamControl, TheFirstDigitOpensTheKeypadOfTheSelectedOne) {
         param.Setup(Offset());
         auto* control = new CParamControl;
         dialog.AddControl(control, 10 + int(&param - params.data()));
-        control->SetDirect(true);
         control->Bind(param);
         control->SetSelected(&param == &params[1]);
     }
@@ -219,7 +213,6 @@ struct Form : CDialogNC, IUnderWay {
         AddControl(&Work, 11);
         Control.setGeometry(0, 0, 200, 40);
         Work.setGeometry(0, 60, 200, 40);
-        Control.SetDirect(true);
         Control.Bind(Value);
         Control.SetSelected(true);
         TakeKeys();

@@ -133,7 +133,6 @@ CParamControl& CSetupPage::AddParam(const PageParam& row, const QRect& place, do
     AddControl(control, row.Id);
     control->setGeometry(place);
     control->SetTopLine(true);
-    control->SetDirect(true);
     if (scale.Steps.empty())
         control->RemoveButtons();
     else

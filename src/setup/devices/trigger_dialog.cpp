@@ -66,10 +66,8 @@ CDLG_ExternalTrigger::CDLG_ExternalTrigger(QWidget* parent)
     m_logic.Setup(TriggerLogicParam());
     m_duration.Setup(TriggerDurationParam());
     m_duration.LoadFromRegistry(TriggerSettingsKey());
-    for (const auto& [id, param] : {std::pair{Logic, &m_logic}, {Duration, &m_duration}}) {
-        Control<CParamControl>(id).SetDirect(true);
+    for (const auto& [id, param] : {std::pair{Logic, &m_logic}, {Duration, &m_duration}})
         Control<CParamControl>(id).Bind(*param);
-    }
     Control<CParamControl>(Duration).SetKeyIndex(1);
     Control<CParamControl>(Duration).SetSelected(true);
     Control<QCheckBox>(Active).setChecked(ReadExternalTriggerActive());

@@ -25,7 +25,6 @@ void CLiveLineScreen::MakeControls() {
         {&m_timeOut, &m_parameters.TimeOut}};
     for (int id = IdScanLength; const auto& [control, param] : rows) {
         AddControl(control, id++);
-        control->SetDirect(true);
         control->Bind(*param);
         connect(control, &CParamControl::ValueChanged, this, &CLiveLineScreen::OnParametersChanged);
     }

@@ -70,7 +70,6 @@ void CDLG_ROIEdit::AddControls() {
         AddControl(control, Start + index);
         control->setGeometry(left, 5 + 40 * index, right - left, 40);
         control->SetTopLine(index == 0);
-        control->SetDirect(true);
         control->Bind(*param);
         connect(control, &CParamControl::ValueChanged, this,
                 index == 0 ? &CDLG_ROIEdit::OnStartChanged : &CDLG_ROIEdit::RefreshGate);

@@ -20,7 +20,6 @@ CCTL_DefectEdit::CCTL_DefectEdit(QWidget* parent)
     : QWidget(parent), m_tall(GetAppPreferences().StripsOrientation == 1) {
     for (const End end : {StartEnd, FarEnd}) {
         CParamControl& control = m_ends[end];
-        control.SetDirect(true);
         control.SetKeyIndex(end);
         control.SetTopLine(end == StartEnd);
         connect(&control, &CParamControl::Clicked, this, [this, end] { SelectEnd(end); });

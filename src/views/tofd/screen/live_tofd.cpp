@@ -61,7 +61,6 @@ CTOFDDlg::CTOFDDlg(QWidget* parent)
 
     m_base.Setup(SeparationParam(m_channel.InInches()));
     AddControl(&m_baseRow, IdBase);
-    m_baseRow.SetDirect(true);
     m_baseRow.Bind(m_base);
     connect(&m_baseRow, &CParamControl::ValueChanged, this, &CTOFDDlg::OnBaseChanged);
     AddControl(&m_averagingRow, IdAveraging);

@@ -70,7 +70,6 @@ CTOFDSettings::CTOFDSettings(const TofdData::ProbeSettings& values, bool inches,
         auto& control = Control<CParamControl>(FirstRowId + row);
         control.setGeometry({{Margin, Margin + row * RowSize.height()}, RowSize});
         control.SetTopLine(row == 0);
-        control.SetDirect(true);
         control.Bind(param);
         controls.push_back(&control);
     }
