@@ -67,14 +67,13 @@ int CApplication::Run() {
         m_navigation.OpenMainMenu();
     else
         m_navigation.OpenBrowser();
-    const int result = m_ending ? 0 : QApplication::exec();
+    const int result = m_signalled ? 0 : QApplication::exec();
     m_navigation.CloseAllScreens();
     SaveSettings();
     return result;
 }
 
 void CApplication::End() {
-    m_ending = true;
     AfterAllDialogs([] { QApplication::exit(); });
 }
 

@@ -72,6 +72,5 @@ private:
     CNavigation m_navigation;
     QuitSignals m_quitSignals{[this] { EndUnattended(); }};
     DisplayLoss m_displayLoss{[this] { EndWithoutDisplay(); }};
-    bool m_ending = false;
     bool m_signalled = false; ///< the system ends the program: nobody is there to answer a box
 };
