@@ -12,6 +12,8 @@ static constexpr int ScrollRepeatMs = 50;
 
 CCScrollBar::CCScrollBar(Qt::Orientation direction, QWidget* parent)
     : CCtlT_Base(parent), m_direction(direction) {
+    m_timer.setTimerType(Qt::PreciseTimer);
+    m_timer.callOnTimeout(this, &CCScrollBar::Repeat);
     resize(sizeHint());
 }
 
@@ -116,18 +118,15 @@ void CCScrollBar::mousePressEvent(QMouseEvent* event) {
     m_trackPos = m_pos;
     m_dragOffset = Along(m_pointer) - Layout().Thumb.First;
     m_held = part;
-    m_repeating = false;
     if (part != ScrollCode::Track)
-        m_timer.start(DelayMs, Qt::PreciseTimer, this);
+        m_timer.start(DelayMs);
     emit Scroll(*part);
     Redraw();
 }
 
-void CCScrollBar::timerEvent(QTimerEvent* event) {
-    if (event->timerId() != m_timer.timerId())
-        return CCtlT_Base::timerEvent(event);
-    if (!std::exchange(m_repeating, true))
-        m_timer.start(ScrollRepeatMs, Qt::PreciseTimer, this);
+void CCScrollBar::Repeat() {
+    if (m_timer.interval() == DelayMs)
+        m_timer.start(ScrollRepeatMs);
     else if (m_held && PartAt(m_pointer) == m_held) // a page ends where the thumb meets the finger
         emit Scroll(*m_held);
 }

@@ -3,6 +3,8 @@
 #include "ui/buttons.h"
 #include "ui/ctlt_base.h"
 
+#include <QTimer>
+
 /// A scroll bar for fingers. It tells what the operator asks for and moves only when its owner
 /// sets the position, usually inside the handler:
 ///
@@ -52,7 +54,6 @@ protected:
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
-    void timerEvent(QTimerEvent* event) override;
     bool event(QEvent* event) override;
     void hideEvent(QHideEvent* event) override;
 
@@ -74,6 +75,7 @@ private:
     bool IsVertical() const { return m_direction == Qt::Vertical; }
     int Page() const { return std::max(m_range.Page, 1); }
     int LastPos() const { return std::max(m_range.Max - Page() + 1, m_range.Min); }
+    void Repeat();
     void DragThumb();
     void Release();
 
@@ -87,6 +89,5 @@ private:
     std::optional<ScrollCode> m_held;
     QPoint m_pointer;
     int m_dragOffset = 0; ///< from the thumb's beginning to the pointer that holds it
-    QBasicTimer m_timer;
-    bool m_repeating = false; ///< the first delay is over
+    QTimer m_timer;       ///< until the held part repeats, first after a longer delay
 };
