@@ -14,10 +14,7 @@ CDLG_DynamicSelection::CDLG_DynamicSelection(QWidget* parent)
 
 void CDLG_DynamicSelection::SetupButtons(const std::vector<Choice>& choices, const QSize& window,
                                          double fontSize) {
-    for (size_t i = 0; i < m_values.size(); ++i)
-        delete FindControl(FirstButtonId + int(i));
-    m_values.clear();
-    m_windowSize = window;
+    ResizeClient(window.shrunkBy(FrameMargins()));
     for (const Choice& choice : choices) {
         auto* button = new CSmallButton(choice.Text);
         button->SetFontSize(fontSize);
@@ -27,7 +24,6 @@ void CDLG_DynamicSelection::SetupButtons(const std::vector<Choice>& choices, con
 }
 
 void CDLG_DynamicSelection::OnInitDialog() {
-    ResizeClient(m_windowSize.shrunkBy(FrameMargins()));
     CentreWindow();
     Client()->setFocus(); // Tab then begins with the first button
     TakeKeys();

@@ -13,7 +13,7 @@ public:
 
     explicit CDLG_DynamicSelection(QWidget* parent = nullptr);
 
-    /// The window gets this size, in the middle of its parent.
+    /// Once. The window gets this size, in the middle of its parent.
     void SetupButtons(const std::vector<Choice>& choices, const QSize& window = {250, 250},
                       double fontSize = 12);
     void SetTitle(const QString& text) { setWindowTitle(text); }
@@ -31,5 +31,4 @@ protected:
 
 private:
     std::vector<int> m_values;
-    QSize m_windowSize;
 };
