@@ -193,15 +193,6 @@ bool CAScanEvaluator::Evaluate(CAScan& scan) const {
     return true;
 }
 
-CAScanGateResult CAScanEvaluator::MeasureGateA(const CAScan& scan) const {
-    if (scan.Processed)
-        return Measure(scan.Traces(), scan, m_gateA);
-    thread_local CAScan formed;
-    formed.CopyFrom(scan);
-    formed.Invalidate();
-    return Evaluate(formed) ? formed.GateA : CAScanGateResult();
-}
-
 /// Has memory fetched that is needed soon. Always inlined: the compiler takes a function that does
 /// nothing else for one without effect, and leaves its calls out.
 template <class T>

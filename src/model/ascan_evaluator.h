@@ -30,8 +30,6 @@ public:
     bool Evaluate(CAScan& scan) const;
     /// Evaluate for many, on all processors.
     void EvaluateAll(std::span<CAScan* const> scans) const;
-    /// What gate A finds in an A-scan that is left as it is. One that was formed is taken so.
-    CAScanGateResult MeasureGateA(const CAScan& scan) const;
 
     // --- Records of a TraceStore. `params`: what the caller fixes.
     /// The ordinates and the gate results of raw traces, but not their samples: in the calling
