@@ -441,8 +441,12 @@ TEST_F(TofdScreen, TheCameraPicturesOfAnotherViewKeepTheirPlaces) {
 
     OperatedTofdScreen screen(path);
     screen.Choose(CmdCamera);
-    screen.Scan().SelectColumn(screen.Data().PositionToIndex(24));
-    EXPECT_NEAR(PositionInPicture(screen.Camera().GetFrameBitmaps().at(0)), 24, 1);
+    // Each A-scan stands for the way to the next one. Every other place has a picture of its own.
+    for (const auto& [position, place] : {std::pair(24, 24), {27, 24}, {40, 32}}) {
+        screen.Scan().SelectColumn(screen.Data().PositionToIndex(float(position)));
+        EXPECT_NEAR(PositionInPicture(screen.Camera().GetFrameBitmaps().at(0)), place, 1)
+            << position;
+    }
 }
 
 TEST_F(TofdScreen, LogicAndContrastAreRememberedForTheNextScan) {

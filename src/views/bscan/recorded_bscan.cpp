@@ -204,7 +204,7 @@ void CBScanPPDlg::ExportToCsv() {
 
 void CBScanPPDlg::ShowScan(std::unique_ptr<BScanData> scan) {
     m_scan->SetData(std::move(scan));
-    SetCameraImages(m_scan->Data()->RecordedCount());
+    SetCameraImages();
     setWindowTitle(ReportName());
     RefreshTexts();
 }

@@ -11,6 +11,8 @@
 #include "ui/message_box.h"
 #include "views/scan/settings_edit.h"
 
+#include <cmath>
+
 CDLGT_BaseScanPP::CDLGT_BaseScanPP(const DialogLayout& layout, CCTLT_BaseScan* view,
                                    QWidget* parent)
     : CRecordedScreen(layout, parent), m_view(view) {
@@ -162,17 +164,23 @@ void CDLGT_BaseScanPP::EditScanSettings() {
 
 // --- The camera
 
+/// Of a way between two A-scans: what single precision loses at 20 m.
+static constexpr float Grain = 0.01F;
+
+/// Another view's recording has a frame for each of its A-scans, also when it was saved here, and
+/// each stands for the way to the next one.
 int CDLGT_BaseScanPP::CameraFrameAt(int column) const {
     const LineScanData& scan = *m_view->Data();
     const float position = scan.IndexToPosition(float(column));
-    // Another view's recording has a frame for each of its A-scans, also when it was saved here.
-    return scan.Spacing ? RoundToInt(position / *scan.Spacing)
+    return scan.Spacing ? RoundToInt(std::floor(position / *scan.Spacing + Grain))
                         : CameraFrameOf(position, scan.ScanLength, scan.GetAScanCount());
 }
 
-void CDLGT_BaseScanPP::SetCameraImages(int frameCount) {
+void CDLGT_BaseScanPP::SetCameraImages() {
     const LineScanData& scan = *m_view->Data();
-    m_camera.Open(FilePath(), scan.Frames, scan.Pictures, frameCount);
+    m_camera.Open(FilePath(), scan.Frames, scan.Pictures,
+                  scan.Spacing ? RoundToInt(std::ceil(scan.ScanLength / *scan.Spacing - Grain))
+                               : scan.GetAScanCount());
     const int selected = m_view->SelectedColumn();
     m_camera.ShowRecordedFrame(CameraFrameAt(selected >= 0 ? selected : m_view->FirstColumn()));
 }

@@ -31,7 +31,7 @@ protected:
     virtual ScanReportParts ReportParts() const = 0;
 
     /// To be called when another scan is shown.
-    void SetCameraImages(int frameCount);
+    void SetCameraImages();
 
     /// The window's own. Null while there is none.
     virtual LineScanData* RecordedScan() const { return m_view->Data(); }

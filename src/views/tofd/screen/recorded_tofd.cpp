@@ -129,7 +129,7 @@ void CTOFDPPDlg::OnPaint(QPainter& painter) {
 
 void CTOFDPPDlg::ShowScan(std::unique_ptr<TofdData> scan) {
     Scan().SetData(std::move(scan));
-    SetCameraImages(Scan().Data()->GetAScanCount());
+    SetCameraImages();
     setWindowTitle(ReportName());
     RefreshTexts();
 }
