@@ -533,11 +533,12 @@ TEST(OrdinaryProbes, AWallIsNotTooThickOverAWeakFlaw) {
 }
 
 /// Each column has the wall or the flaw that lies under it, while the scan is made and in its file.
+/// A real instrument has several bad habits at once.
 TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
     constexpr int End = 70; // with the inclusion from 42 to 58 mm, 5 mm deep
     struct Case {
         double Frequency, Cycles, Noise;
-        const char* Habit;
+        const char* Habits;
     };
     for (const int generation : {1, 2})
         for (const Case& c : {Case{5, 1, 10, "habit clipping 0"},
@@ -546,13 +547,17 @@ TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
                               {5, 2, 10, "habit sides 1"},
                               {5, 3, 10, "habit clipping 0"},
                               {2, 1, 0, "habit clipping 100"},
-                              {10, 3, 10, "habit clipping 0"}}) {
+                              {10, 3, 10, "habit clipping 0"},
+                              {5, 2.5, 5,
+                               "habit clipping 100; habit jitter 0.1; habit twice 7; "
+                               "habit swapped 5; habit settings 300"}}) {
             SCOPED_TRACE(testing::Message()
-                         << generation << ", " << c.Frequency << " MHz, " << c.Habit);
+                         << generation << ", " << c.Frequency << " MHz, " << c.Habits);
             BScanDesk desk({.Generation = int16_t(generation)});
             for (const QString& order :
-                 {QString("water 10"), QString("habit cycles %1").arg(c.Cycles),
-                  QString("habit noise %1").arg(c.Noise), QString(c.Habit)})
+                 QStringList{"water 10", QString("habit cycles %1").arg(c.Cycles),
+                             QString("habit noise %1").arg(c.Noise)} +
+                     QString(c.Habits).split("; "))
                 desk.Order(order);
             CPulrec& channel = GetActivePulrec();
             const double halfPeriod = 500 / c.Frequency; // ns; from 50 on, item 2, in steps of 5
