@@ -253,6 +253,24 @@ TEST_P(Encoders, InASilenceNoCalibrationEndsWithTheCountOfBefore) {
     Press(CEncSettings::New);
 }
 
+/// Its zero would come while the wheel is on its way: half the ticks, and places twice as far away.
+TEST_P(Encoders, NoCalibrationStartsWhileTheNetworkStandsStill) {
+    Open();
+    Choose(CEncSettings::ByTravel);
+    Script.In<CEncCalib>([&](CEncCalib& calibration) {
+        const auto hold = Script.Hold();
+        const QWidget& start = *calibration.FindControl(CEncCalib::Start);
+        EXPECT_TRUE(WaitUntil([&] { return start.isEnabled(); }));
+        Order("still 1000");
+        PressKeys(calibration, {InstrumentKey::Enter});
+        Order("roll 150");
+        EXPECT_TRUE(WaitUntil([&] { return !start.isEnabled(); }));
+        EXPECT_TRUE(WaitUntil([&] { return start.isEnabled(); }, 5000)) << "it has begun";
+        calibration.reject();
+    });
+    Press(CEncSettings::New);
+}
+
 TEST_P(Encoders, NoMovementAndAPulledEncoderAreToldOnce) {
     Open();
     Choose(CEncSettings::ByTravel);
