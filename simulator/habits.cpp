@@ -10,6 +10,8 @@ std::span<const HabitInfo> AllHabits() {
         {"shape", &Habits::Shape,
          "of an echo's hill: 2 a bell, 4 flat on top, 1 pointed and dying away slowly"},
         {"ringing", &Habits::Ringing, "microseconds in which the surface behind water rings out"},
+        {"surface", &Habits::Surface,
+         "the surface behind water returns so many times as much as a sound wall; 0: 1.5"},
         {"inverted", &Habits::Inverted, "1: echoes from within have the other sign than a surface"},
         {"noise", &Habits::Noise, "the strongest, in % of the screen at 30 dB"},
         {"zeroline", &Habits::ZeroLine, "where the traces' zero line is, in % of that screen"},

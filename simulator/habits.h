@@ -12,6 +12,7 @@ struct Habits {
     double Rise = 0;
     double Shape = 2;
     double Ringing = 0;
+    double Surface = 0;
     double Inverted = 0;
     double Noise = 0;
     double ZeroLine = 0;

@@ -139,7 +139,10 @@ RawTraces Receive(const std::vector<CSpecimen::Echo>& echoes, const Reception& r
             surface.emplace(reception.Frequency, habits, true);
         const Burst& burst = echo.IsSurface && surface ? *surface : ordinary;
         const bool isInverted = habits.Inverted != 0 && !echo.IsSurface;
-        const float level = float(isInverted ? -echo.Level : echo.Level);
+        const double height = echo.IsSurface && habits.Surface > 0
+                                  ? habits.Surface * CSpecimen::BackWallLevel
+                                  : echo.Level;
+        const float level = float(isInverted ? -height : height);
         const double middle = (echo.Time - settings.Delay) / step;
         const int first = int(std::max(0.0, std::ceil(middle - burst.Before() / step)));
         const int last = int(std::min(double(raw.size()) - 1, middle + burst.Behind() / step));
