@@ -12,13 +12,31 @@ static EchoHill HillOf(const Crests& crests, int from, double microsecondsPerSam
     return {crests, from, int(std::min(LongestHalfWave / microsecondsPerSample, 1e6)) + 1};
 }
 
+/// In samples. What the receiver cuts off hides the surface's crest, but not how far the strongest
+/// echo from a sample on lies behind it.
+static double CrestOfSurface(const EchoHill& surface, const Crests& crests, int behind) {
+    const int top = surface.Crest(), apart = surface.HalfWave() + 2;
+    const auto isCut = [&](int i) { return crests.Height(i) > 0.98 * crests.Height(top); };
+    int first = top, last = top;
+    for (int i = top; i >= std::max(first - apart, 0); --i)
+        first = isCut(i) ? i : first;
+    for (int i = top; i <= std::min(last + apart, crests.Last()); ++i)
+        last = isCut(i) ? i : last;
+    if (last - first <= surface.HalfWave() / 2)
+        return crests.Middle(top);
+    const int strongest = crests.Highest(behind, crests.Last());
+    return std::clamp(crests.Middle(strongest) - surface.ToNext(crests, strongest, true),
+                      double(first), double(last));
+}
+
 SurfaceEcho FollowSurface(const TraceRecord& traces, double microsecondsPerSample,
-                          double sampleScale) {
+                          double sampleScale, double toGate) {
     if (!traces.HasSamples() || !(microsecondsPerSample > 0))
         return {};
     const Crests crests({traces.First}, {traces.Second}, sampleScale);
-    const int crest = HillOf(crests, 0, microsecondsPerSample).Crest();
-    return {.Peak = float(crests.Middle(crest) * microsecondsPerSample)};
+    const int gate = int(std::min(toGate / microsecondsPerSample, 1e6));
+    const double crest = CrestOfSurface(HillOf(crests, 0, microsecondsPerSample), crests, gate);
+    return {.Peak = float(crest * microsecondsPerSample)};
 }
 
 EchoPath::EchoPath(const CPulrec& channel)

@@ -10,9 +10,10 @@
 
 class CPulrec;
 
-/// Follows the echo of the surface through the samples from its flank on.
+/// Follows the echo of the surface through the samples from its flank on. So many microseconds
+/// later, where the gate begins, only others come.
 SurfaceEcho FollowSurface(const TraceRecord& traces, double microsecondsPerSample,
-                          double sampleScale);
+                          double sampleScale, double toGate);
 
 /// How far the sound goes from the surface of the test piece to what an A-scan shows, for any
 /// number of A-scans that are evaluated with the settings of one channel. Behind water each A-scan

@@ -151,7 +151,7 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
         if (echo != search.end())
             surface = FollowSurface({scan.GetSamples().subspan(size_t(start)),
                                      scan.GetSamples2().subspan(size_t(start))},
-                                    double(perSample), SampleScale());
+                                    double(perSample), SampleScale(), double(GateView.GVIEOffset));
         time += GateView.GVIEOffset;
         start = std::max(RoundToInt(time / perSample), 0);
         if (surface) // the trace begins with a whole sample
@@ -226,10 +226,13 @@ void CPulrec::SetCurrentAScan(CAScan& scan) {
 /// A trace that begins with the surface tells it, as long as somebody knows that it does.
 void CPulrec::NoteSurface() {
     CAScan& scan = *m_currentAScan;
-    if (FollowsInterfaceEcho() && GetPieceWindow().Delay == 0 && scan.HasSamples() &&
-        !scan.SurfaceMissing && !scan.Surface)
-        scan.Surface = FollowSurface(
-            scan.Traces(), GetPieceWindow().Duration() / scan.SampleCount(), SampleScale());
+    const DisplayWindow piece = GetPieceWindow();
+    if (!FollowsInterfaceEcho() || piece.Delay != 0 || !scan.HasSamples() || scan.SurfaceMissing ||
+        scan.Surface)
+        return;
+    const Param gate = GetParamInt(Param::aSwitch) != 0 ? Param::aStart : Param::bStart;
+    scan.Surface = FollowSurface(scan.Traces(), piece.Duration() / scan.SampleCount(),
+                                 SampleScale(), piece.TimeOfPath(GetParamFloat(gate)));
 }
 
 /// For the views that draw the samples themselves while the display shows something else.
