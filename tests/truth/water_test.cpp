@@ -163,6 +163,33 @@ TEST_P(BehindWater, TheWallIsAsThickInAViewedGate) {
     }
 }
 
+class NewerBehindWater : public BehindWater {};
+INSTANTIATE_TEST_SUITE_P(Generation, NewerBehindWater, testing::Values(2),
+                         testing::PrintToStringParamName());
+
+/// Steel returns far more at its surface than at its back wall.
+TEST_P(NewerBehindWater, TheWallIsAsThickInAViewedGateBehindAClippedSurface) {
+    Order("water 10");
+    Order("habit clipping 100");
+    Open();
+    Channel().SetIEGateTimes(8.8F, 17);
+    Set(Param::IEActive, 1);
+    Set(Param::aStart, 7);
+    Set(Param::aWidth, 13);
+    for (const double surface : {1, 8, 12})
+        for (const int pulse : {2, 12, 42}) { // 10, 5 and 2 MHz
+            SCOPED_TRACE(testing::Message() << surface << " times as high, " << pulse);
+            Order(QString("habit surface %1").arg(surface));
+            Set(Param::PulseWidth, float(pulse));
+            AwaitRecords();
+            Touch(PulserButton::ViewA);
+            ASSERT_TRUE(WaitUntil([&] { return Channel().InGateView(); }));
+            AwaitRecords();
+            EXPECT_TRUE(Reads(12, OneSample));
+            Touch(PulserButton::ViewA);
+        }
+}
+
 /// The end of the search is in sight as well, and can be dragged.
 TEST_P(BehindWater, AViewedGateStaysWhereItIsWithAnotherSearch) {
     Order("water 10"); // 13.5 microseconds
