@@ -179,8 +179,6 @@ CChannelAScans CDataPacketParser::ReadChannel(FileReader& payload) {
     if (sampleCount == 0)
         return channel;
     channel.scans.push_back(MakeAScan(sampleCount, hasTimes));
-    if (channel.HasInterfaceEcho()) // this hardware counts from its peak
-        channel.scans.back()->Surface.emplace();
     return channel;
 }
 

@@ -12,7 +12,7 @@
 #include <vector>
 
 /// The echo of the surface beside the place from which an A-scan counts: newer hardware takes its
-/// flank for that, older hardware its peak.
+/// flank for that, older hardware its peak, or where the receiver begins to cut it off.
 struct SurfaceEcho {
     float Peak = 0; ///< microseconds behind that place
 };

@@ -163,29 +163,44 @@ TEST_P(BehindWater, TheWallIsAsThickInAViewedGate) {
     }
 }
 
-class NewerBehindWater : public BehindWater {};
-INSTANTIATE_TEST_SUITE_P(Generation, NewerBehindWater, testing::Values(2),
-                         testing::PrintToStringParamName());
-
-/// Steel returns far more at its surface than at its back wall.
-TEST_P(NewerBehindWater, TheWallIsAsThickInAViewedGateBehindAClippedSurface) {
+/// Steel returns far more at its surface than at its back wall. With older hardware the view
+/// doesn't show that, also when it is left for a moment, or when the program is started in it.
+TEST_P(BehindWater, TheWallIsAsThickInAViewedGateBehindAClippedSurface) {
     Order("water 10");
     Order("habit clipping 100");
+    Order("habit settings 300");
     Open();
     Channel().SetIEGateTimes(8.8F, 17);
     Set(Param::IEActive, 1);
     Set(Param::aStart, 7);
     Set(Param::aWidth, 13);
-    for (const double surface : {1, 8, 12})
+    for (const double surface : {1, 12})
         for (const int pulse : {2, 12, 42}) { // 10, 5 and 2 MHz
             SCOPED_TRACE(testing::Message() << surface << " times as high, " << pulse);
             Order(QString("habit surface %1").arg(surface));
             Set(Param::PulseWidth, float(pulse));
-            AwaitRecords();
+            QTest::qWait(800); // then it surely obeys
             Touch(PulserButton::ViewA);
             ASSERT_TRUE(WaitUntil([&] { return Channel().InGateView(); }));
             AwaitRecords();
             EXPECT_TRUE(Reads(12, OneSample));
+            Touch(PulserButton::ViewA);
+            AwaitRecords();
+            Touch(PulserButton::ViewA);
+            QTest::qWait(500);
+            EXPECT_TRUE(Reads(12, OneSample));
+            if (pulse == 42) {
+                Order("water 30"); // its surface comes too late
+                EXPECT_TRUE(WaitUntil([&] { return AScan().AScan.SurfaceMissing; }));
+                Order("water 10");
+                EXPECT_TRUE(Reads(12, OneSample));
+                Channel().SaveToRegistry();
+                Close();
+                Channel().LoadFromRegistry(Channel().ContextName);
+                Open();
+                ASSERT_TRUE(Channel().InGateView());
+                EXPECT_TRUE(Reads(12, OneSample));
+            }
             Touch(PulserButton::ViewA);
         }
 }

@@ -223,13 +223,18 @@ void CPulrec::SetCurrentAScan(CAScan& scan) {
     SendAlarms(*this);
 }
 
-/// A trace that begins with the surface tells it, as long as somebody knows that it does.
+/// A trace that begins with the surface tells it, as long as somebody knows that it does. In a gate
+/// view of older hardware it doesn't, and the surface is as it was before.
 void CPulrec::NoteSurface() {
     CAScan& scan = *m_currentAScan;
-    const DisplayWindow piece = GetPieceWindow();
-    if (!FollowsInterfaceEcho() || piece.Delay != 0 || !scan.HasSamples() || scan.SurfaceMissing ||
-        scan.Surface)
+    if (!FollowsInterfaceEcho() || !scan.HasSamples() || scan.SurfaceMissing || scan.Surface)
         return;
+    const DisplayWindow piece = GetPieceWindow();
+    if (piece.Delay != 0) {
+        if (!Recorded)
+            scan.Surface = GateView.Surface;
+        return;
+    }
     const Param gate = GetParamInt(Param::aSwitch) != 0 ? Param::aStart : Param::bStart;
     scan.Surface = FollowSurface(scan.Traces(), piece.Duration() / scan.SampleCount(),
                                  SampleScale(), piece.TimeOfPath(GetParamFloat(gate)));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "model/ascan.h"
 #include "signal/gain_zone.h"
 #include "signal/geometry.h"
 
@@ -86,7 +87,8 @@ struct GateViewState {
     /// Whose view comes back after the logarithmic display, which has no gates, or after a look at
     /// the DGS panel.
     ViewedGate RestingGate = ViewedGate::None;
-    float GVIEOffset = -1; ///< microseconds from the interface echo to the gate
+    float GVIEOffset = -1;    ///< microseconds from the interface echo to the gate
+    SurfaceEcho Surface = {}; ///< as it was before a view, in which older hardware doesn't show it
 
     bool ShowsA() const { return Gate == ViewedGate::A; }
     bool ShowsB() const { return Gate == ViewedGate::B; }

@@ -82,6 +82,8 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     if (m_channel.Freeze == FreezeMode::PeakHold && !wasSettled)
         m_channel.CurrentAScan().Resize(0); // or an echo of another window would be held
     m_channel.SetCurrentAScan(m_envelope);
+    if (GateViewState& view = m_channel.GateView; m_settled && !view.ShowsGate())
+        view.Surface = m_channel.CurrentAScan().Surface.value_or(view.Surface);
     const GateAlarms now = CurrentAlarms();
     m_alarms = {m_alarms[0] || now[0], m_alarms[1] || now[1]};
     return true;
@@ -97,6 +99,7 @@ void LiveData::WatchSettings() {
     for (const Param param : TakenWith)
         settings.push_back(m_channel.GetParamFloat(param));
     settings.push_back(m_channel.GetDacMode() == DacMode::Tcg);
+    settings.push_back(float(m_channel.GateView.Gate));
     if (!m_channel.FollowsInterfaceEcho()) // else it comes with each A-scan
         settings.push_back(m_channel.GetParamFloat(DisplayDelay));
     if (settings == m_settings)
