@@ -23,7 +23,7 @@ CPulrec& DialogsChannel() {
 
 QWidget* MakeAllPopups() {
     auto* sheet = new QWidget;
-    sheet->resize(720, 360);
+    sheet->resize(720, 530);
     for (int kind = 0; kind <= int(CParamPopup::Kind::InterfaceEcho); ++kind) {
         auto* popup = new CParamPopup(sheet, DialogsChannel(), CParamPopup::Kind(kind));
         popup->Create();
