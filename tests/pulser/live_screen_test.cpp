@@ -222,6 +222,23 @@ TEST_P(LivePulser, PopupsTakeTheKeysAndGiveThemBack) {
     EXPECT_EQ(Value(Param::Gain), 30.5);
 }
 
+/// Tab and the space bar reach what lies behind an open popup.
+TEST_P(LivePulser, NoPopupSetsTheGainOfAGateWhileDacPointsAreRecorded) {
+    Open();
+    Set(Param::bSwitch, 1);
+    ShowPage(CPulrec::DacPage);
+    for (const PulserButton button : {PulserButton::GainA, PulserButton::GainB}) {
+        Touch(button);
+        Slot(1).OnStepUp();
+        Settle();
+        ASSERT_EQ(Channel().GetDacMode(), DacMode::Recording);
+        EXPECT_FALSE(Screen->findChild<CParamPopup*>()->isEnabled());
+        Keys({Key_F2, Key_Left});
+        EXPECT_FALSE(Screen->findChild<CParamPopup*>());
+        EXPECT_FALSE(Channel().AGainOn || Channel().BGainOn);
+    }
+}
+
 TEST_P(LivePulser, FillsALargerWindowButNotTheReport) {
     Open();
     const auto picture = [&] {

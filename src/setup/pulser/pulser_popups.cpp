@@ -21,14 +21,16 @@ void PulserPopups::Forget() {
 }
 
 void PulserPopups::Refresh() {
+    using Kind = CParamPopup::Kind;
     const bool recordsPoints =
         m_state.IsLive() && m_channel.CanRecordDacPoint() && !m_state.FullScreen;
-    if (!recordsPoints && m_state.Popup == CParamPopup::Kind::DacPoints)
+    const bool setsGateGain = m_state.Popup == Kind::GainA || m_state.Popup == Kind::GainB;
+    if (recordsPoints ? setsGateGain : m_state.Popup == Kind::DacPoints)
         Forget();
     if (!m_state.Popup)
         m_popup.reset();
     if (recordsPoints && !m_state.Popup)
-        Open(CParamPopup::Kind::DacPoints);
+        Open(Kind::DacPoints);
     if (m_popup)
         m_popup->Refresh();
 }
