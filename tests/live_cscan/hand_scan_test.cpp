@@ -595,6 +595,19 @@ TEST(HandScan, TellsOfPlacesThatASilenceCostUntilItIsCleared) {
     ASSERT_TRUE(tells(Text::NoDataFromInstrument));
     desk.Click(Ids::IdClear);
     EXPECT_TRUE(tells(Text::NoDataFromInstrument)) << "that is still so";
+
+    desk.Order("silence off");
+    ASSERT_TRUE(desk.Soon([&] { return desk.Status().isEmpty(); }));
+    desk.PutProbe(50, 32);
+    for (const bool silent : {true, false, true}) {
+        desk.Order(silent ? "silence on" : "silence off");
+        ASSERT_TRUE(desk.Soon([&] {
+            return desk.Status().endsWith(
+                LangText(silent ? Text::NoDataFromInstrument : Text::DataWereMissing));
+        }));
+    }
+    desk.Click(Ids::IdClear);
+    EXPECT_TRUE(tells(Text::NoDataFromInstrument)) << "in a second silence";
 }
 
 TEST(HandScan, TellsNoSilenceOfAConnectionThatWasLostBehindARecordedScan) {

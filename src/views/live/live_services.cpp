@@ -53,34 +53,37 @@ void LiveServices::ShowGpsData() {
 }
 
 void LiveServices::TellSilence(const QString& caption, bool inScan) {
-    const QString silence = LangText(Text::NoDataFromInstrument);
     if (m_status && m_status->Answer() < 0) {
-        m_status->ChangeText((m_told + QStringList(silence)).join(Paragraph));
+        m_silent = true;
+        ShowWhatIsSo();
     } else {
-        ShowStatusMessage(caption, silence);
+        ShowStatusMessage(caption, LangText(Text::NoDataFromInstrument));
+        m_silent = true;
         m_told.clear();
     }
     if (const QString missing = LangText(Text::DataWereMissing);
         inScan && !m_told.contains(missing))
         m_told << missing;
-    m_silent = true;
 }
 
 void LiveServices::OnRecord() {
     if (std::exchange(m_silent, false))
-        ShowWhatIsLeft();
+        ShowWhatIsSo();
 }
 
 void LiveServices::OnScanCleared() {
-    if (m_told.removeAll(LangText(Text::DataWereMissing)) > 0 && !m_silent)
-        ShowWhatIsLeft();
+    if (m_told.removeAll(LangText(Text::DataWereMissing)) > 0)
+        ShowWhatIsSo();
 }
 
-void LiveServices::ShowWhatIsLeft() {
-    if (m_told.isEmpty())
+void LiveServices::ShowWhatIsSo() {
+    QStringList texts = m_told;
+    if (m_silent)
+        texts << LangText(Text::NoDataFromInstrument);
+    if (texts.isEmpty())
         CloseStatusMessage();
     else if (m_status)
-        m_status->ChangeText(m_told.join(Paragraph));
+        m_status->ChangeText(texts.join(Paragraph));
 }
 
 void LiveServices::ShowWaiting(std::optional<double> part) {

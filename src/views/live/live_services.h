@@ -39,7 +39,7 @@ public:
 
 private:
     void ShowStatusWhenFree();
-    void ShowWhatIsLeft();
+    void ShowWhatIsSo();
 
     CBaseDialog& m_screen;
     std::unique_ptr<CDLG_MessageBox> m_status;
