@@ -101,22 +101,27 @@ int HalfCycleOf(std::span<const int32_t> piece) {
 
 std::optional<WaveStep> CorrelateColumns(std::span<const int32_t> reference,
                                          std::span<const int32_t> candidate, int start, int end) {
-    // What a crack leaves of a wave may be more alike a cycle beside, but never quite the same.
-    constexpr float Same = 0.99F, Clearly = 0.02F;
     if (start < 0 || end < start || end >= std::ssize(reference))
         return {};
     const auto piece = reference.subspan(size_t(start), size_t(end - start + 1));
-    const auto within = [&](int reach) {
-        return BestMatch(piece, candidate, start - reach, start + reach);
+    const int halfCycle = HalfCycleOf(piece), farthest = int(piece.size()) / 2;
+    const auto within = [&](std::span<const int32_t> part, int reach) {
+        return BestMatch(part, candidate, start - reach, start + reach);
     };
-    const Match near = within(HalfCycleOf(piece));
-    if (near.Likeness > Same - Clearly)
-        return WaveStep{near.Place - start};
-    const Match any = within(int(piece.size()) / 2);
-    if (any.Likeness >= Same)
-        return WaveStep{any.Place - start, true};
-    const Match& found = near.Likeness >= Alike ? near : any;
-    return found.Likeness >= Alike ? std::optional(WaveStep{found.Place - start}) : std::nullopt;
+    Match found = within(piece, farthest);
+    bool jumped = false;
+    if (found.Place < start - halfCycle || found.Place >= start + halfCycle) {
+        // The coupling moves all that follows the wave, too; a crack moves none of it.
+        const auto all =
+            reference.subspan(size_t(start), reference.size() - size_t(start + farthest));
+        jumped = BestMatch(all, candidate, found.Place, found.Place + 1).Likeness >
+                 within(all, halfCycle).Likeness;
+        const Match near = within(piece, halfCycle);
+        if (!jumped && near.Likeness >= Alike)
+            found = near;
+    }
+    return found.Likeness >= Alike ? std::optional(WaveStep{found.Place - start, jumped})
+                                   : std::nullopt;
 }
 
 void ShiftColumn(std::span<int32_t> amplitudes, int shift) {

@@ -14,7 +14,7 @@ int HalfCycleOf(std::span<const int32_t> piece);
 
 struct WaveStep {
     int Later = 0;       ///< samples
-    bool Jumped = false; ///< by more than half a cycle, and is the same there
+    bool Jumped = false; ///< with all that follows it, by more than half a cycle
 };
 
 /// How much later than in `reference` the piece from `start` to `end`, both included, lies in

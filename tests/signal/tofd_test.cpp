@@ -151,19 +151,33 @@ TEST(Correlation, FindsAWaveHalfAWindowToEitherSide) {
 }
 
 /// A crack takes away the beginning of a wave that rings for several cycles: what is left looks
-/// most like the whole one a cycle later.
-TEST(Correlation, KnowsAJumpFromASlipByACycle) {
+/// most like the whole one a cycle later. Where it takes all, its tip may look just like the wave.
+/// But only the coupling moves the back wall.
+TEST(Correlation, KnowsAJumpFromACrack) {
     constexpr double Cycle = 16;
-    const auto ringing = [](double phase, double middle) {
-        std::vector<int32_t> line(200);
-        for (size_t i = 0; i < line.size(); ++i)
-            line[i] = int32_t(1000 * std::cos(2 * std::numbers::pi * (double(i) - phase) / Cycle) *
-                              std::exp(-std::pow((double(i) - middle) / 20, 2)));
+    const auto column = [](double phase, double middle, double backWall) {
+        std::vector<int32_t> line(400);
+        const auto add = [&](double top, double around) {
+            for (size_t i = 0; i < line.size(); ++i)
+                line[i] +=
+                    int32_t(1000 * std::cos(2 * std::numbers::pi * (double(i) - top) / Cycle) *
+                            std::exp(-std::pow((double(i) - around) / 20, 2)));
+        };
+        add(phase, middle);
+        add(backWall, backWall);
         return line;
     };
-    EXPECT_EQ(LaterIn(ringing(101, 114), ringing(100, 100), 60, 140), 1);
-    for (const int jump : {-30, -14, 14, 30})
-        EXPECT_EQ(LaterIn(ringing(100 + jump, 100 + jump), ringing(100, 100), 60, 140), jump);
+    const auto reference = column(100, 100, 280);
+    EXPECT_EQ(LaterIn(column(101, 114, 281), reference, 60, 140), 1);
+    for (const int jump : {-30, -14, 14, 30}) {
+        const auto step = [&](double backWall) {
+            return CorrelateColumns(reference, column(100 + jump, 100 + jump, backWall), 60, 140)
+                .value_or(WaveStep());
+        };
+        EXPECT_EQ(step(280 + jump).Later, jump);
+        EXPECT_TRUE(step(280 + jump).Jumped) << jump;
+        EXPECT_FALSE(step(280).Jumped) << jump;
+    }
 }
 
 TEST(Correlation, ShiftsFillUpWithSilence) {

@@ -232,14 +232,13 @@ TEST_F(TofdWeld, StraighteningDoesNotFollowACrackWithProbesThatRing) {
     }
 }
 
-/// As where dirt lifts a probe: by one to two and a half cycles from one column to the next. In
-/// more noise that can't be told from a crack.
+/// As where dirt lifts a probe: by one to two and a half cycles from one column to the next.
 TEST_F(TofdWeld, StraighteningFollowsACouplingThatJumps) {
     constexpr int From = 290;
     const double wander = 0.1;
     const CWeldSpecimen weld({.Wander = wander}, 7);
-    for (const double cycles : {1, 2}) {
-        Load({.Weld = {.Cracks = {}, .Wander = wander}, .With = {.Cycles = cycles}});
+    for (const double cycles : {1, 2, 3}) {
+        Load({.Weld = {.Cracks = {}, .Wander = wander}, .With = {.Cycles = cycles, .Noise = 10}});
         const auto recorded = std::exchange(m_scan, nullptr);
         for (const int jump : {-40, -20, -12, 12, 20, 40}) {
             m_scan = TofdData::CreateMap({.Separation = recorded->ProbeSeparation,
