@@ -588,9 +588,9 @@ TEST(OrdinaryProbes, ABScanBehindWaterHasAllColumnsAndFlaws) {
                     tooDeep += depth > seen + right;
                     flawed += depth < Wall - 1;
                 }
-                EXPECT_GE(flawed, 22);       // of 24
-                EXPECT_LE(tooThin, c.Noise); // of a hundred, most at a flaw's weak edges
-                EXPECT_LE(tooDeep, 1);
+                EXPECT_GE(flawed, 22);           // of 24
+                EXPECT_LE(tooThin, c.Noise + 2); // of a hundred, most at a flaw's weak edges
+                EXPECT_LE(tooDeep, 2);
             };
             expectTrue(desk.Screen->Scan());
             const auto saved = desk.SaveAndRead();

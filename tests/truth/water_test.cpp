@@ -200,6 +200,11 @@ TEST_P(BehindWater, TheWallIsAsThickInAViewedGateBehindAClippedSurface) {
                 Open();
                 ASSERT_TRUE(Channel().InGateView());
                 EXPECT_TRUE(Reads(12, OneSample));
+                Touch(PulserButton::Dgs);
+                Touch(PulserButton::DgsClose);
+                QTest::qWait(800);
+                ASSERT_TRUE(Channel().InGateView());
+                EXPECT_TRUE(Reads(12, OneSample)) << "after a look at the DGS panel";
             }
             Touch(PulserButton::ViewA);
         }

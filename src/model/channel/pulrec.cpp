@@ -55,6 +55,7 @@ void CPulrec::CopyFrom(const CPulrec& other) {
     TemplateMode = other.TemplateMode;
     Gps = other.Gps;
     GateView = other.GateView;
+    LastSurface = other.LastSurface;
     Spectrum = other.Spectrum;
     Curvature = other.Curvature;
     m_changed = other.m_changed;

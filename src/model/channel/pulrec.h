@@ -415,6 +415,7 @@ public:
     std::optional<GpsPosition> Gps; ///< where its A-scan was taken
 
     GateViewState GateView;
+    SurfaceEcho LastSurface; ///< of older hardware, whose gate views don't show it
     CurveState Curves;
     SpectrumState Spectrum;
     std::array<FftMarker, 3> FftMarkers;

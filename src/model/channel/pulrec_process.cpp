@@ -232,7 +232,7 @@ void CPulrec::NoteSurface() {
     const DisplayWindow piece = GetPieceWindow();
     if (piece.Delay != 0) {
         if (!Recorded)
-            scan.Surface = GateView.Surface;
+            scan.Surface = LastSurface;
         return;
     }
     const Param gate = GetParamInt(Param::aSwitch) != 0 ? Param::aStart : Param::bStart;

@@ -29,7 +29,7 @@ void VisitFields(Channel& c, Visit&& visit) {
     if (c.GateView.ShowsGate()) {
         ChannelFields::DisplayBeforeGateView(c, visit);
         ChannelFields::GateViewBehindEcho(c, visit);
-        visit(c.GateView.Surface.Peak, "GateViewSurface", 0.0f);
+        visit(c.LastSurface.Peak, "GateViewSurface", 0.0f);
     }
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "model/ascan.h"
 #include "signal/gain_zone.h"
 #include "signal/geometry.h"
 
@@ -87,8 +86,7 @@ struct GateViewState {
     /// Whose view comes back after the logarithmic display, which has no gates, or after a look at
     /// the DGS panel.
     ViewedGate RestingGate = ViewedGate::None;
-    float GVIEOffset = -1;    ///< microseconds from the interface echo to the gate
-    SurfaceEcho Surface = {}; ///< as it was before a view, in which older hardware doesn't show it
+    float GVIEOffset = -1; ///< microseconds from the interface echo to the gate
 
     bool ShowsA() const { return Gate == ViewedGate::A; }
     bool ShowsB() const { return Gate == ViewedGate::B; }

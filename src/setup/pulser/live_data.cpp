@@ -82,8 +82,8 @@ bool LiveData::Take(const CLinkDataRecord& record) {
     if (m_channel.Freeze == FreezeMode::PeakHold && !wasSettled)
         m_channel.CurrentAScan().Resize(0); // or an echo of another window would be held
     m_channel.SetCurrentAScan(m_envelope);
-    if (GateViewState& view = m_channel.GateView; m_settled && !view.ShowsGate())
-        view.Surface = m_channel.CurrentAScan().Surface.value_or(view.Surface);
+    if (m_settled && !m_channel.GateView.ShowsGate() && CurrentInstrument().HardwareGeneration < 2)
+        m_channel.LastSurface = m_channel.CurrentAScan().Surface.value_or(m_channel.LastSurface);
     const GateAlarms now = CurrentAlarms();
     m_alarms = {m_alarms[0] || now[0], m_alarms[1] || now[1]};
     return true;
