@@ -15,18 +15,11 @@ static EchoHill HillOf(const Crests& crests, int from, double microsecondsPerSam
 /// In samples. What the receiver cuts off hides the surface's crest, but not how far the strongest
 /// echo from a sample on lies behind it.
 static double CrestOfSurface(const EchoHill& surface, const Crests& crests, int behind) {
-    const int top = surface.Crest(), apart = surface.HalfWave() + 2;
-    const auto isCut = [&](int i) { return crests.Height(i) > 0.98 * crests.Height(top); };
-    int first = top, last = top;
-    for (int i = top; i >= std::max(first - apart, 0); --i)
-        first = isCut(i) ? i : first;
-    for (int i = top; i <= std::min(last + apart, crests.Last()); ++i)
-        last = isCut(i) ? i : last;
-    if (last - first <= surface.HalfWave() / 2)
-        return crests.Middle(top);
+    if (!surface.IsClipped())
+        return crests.Middle(surface.Crest());
     const int strongest = crests.Highest(behind, crests.Last());
     return std::clamp(crests.Middle(strongest) - surface.ToNext(crests, strongest, true),
-                      double(first), double(last));
+                      double(surface.FirstTop()), double(surface.LastTop()));
 }
 
 SurfaceEcho FollowSurface(const TraceRecord& traces, double microsecondsPerSample,

@@ -18,8 +18,9 @@ struct WaveStep {
 };
 
 /// How much later than in `reference` the piece from `start` to `end`, both included, lies in
-/// `candidate`. A wave that rings is almost the same a cycle later, so it is looked for within half
-/// a cycle first, then half its length to either side.
+/// `candidate`: at most half its length to either side. A wave that rings is almost the same a
+/// cycle later, so it counts there only if all that follows it has moved, too, or nothing nearer is
+/// alike.
 std::optional<WaveStep> CorrelateColumns(std::span<const int32_t> reference,
                                          std::span<const int32_t> candidate, int start, int end);
 

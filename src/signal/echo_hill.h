@@ -20,9 +20,12 @@ public:
     /// The sample in the middle of its highest half waves: a clipped echo has several.
     int Crest() const { return m_crest; }
     int HalfWave() const { return m_halfWave; }
+    /// The receiver cuts it off, from the first of these samples to the last.
+    bool IsClipped() const { return m_flat > m_halfWave / 2; }
+    int FirstTop() const { return m_firstTop; }
+    int LastTop() const { return m_firstTop + m_flat; }
 
 private:
-    bool IsClipped() const { return m_flat > m_halfWave / 2; }
     double Difference(std::span<const float> others, int from, int late) const;
     int FlankOf(const Crests& trace, int crest) const;
 
