@@ -43,7 +43,7 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
     // Too few samples make a short echo look like a slow one.
     halfWave = std::min(halfWave, double(end - m_firstTop));
     m_halfWave = std::max(RoundToInt(halfWave), 1);
-    m_isStump = m_flat > std::max(double(m_halfWave), 2.5 * (end - m_firstTop - m_flat));
+    m_isStump = IsClipped() && 2 * m_flat > end - m_firstTop;
     m_smoothed = std::max(halfWave, 2.0); // fewer show where in the half waves the samples lie
 
     // What isn't seen of its rise was as high as its fall.
@@ -112,18 +112,22 @@ double EchoHill::Difference(std::span<const float> others, int from, int late) c
     return scale > 0 ? other / (scale * scale * own) : std::numeric_limits<double>::max();
 }
 
-/// The place close to another where a stretch of that length begins as high as it ends. What rises
-/// again in its second half belongs to the next echo.
-static double WhereLevel(std::span<const float> hill, int place, int length) {
-    const auto fall = [&](int from) {
-        const size_t to = size_t(from + length), half = size_t(length / 2);
-        return hill[size_t(from)] -
-               (to < hill.size() ? std::ranges::min(hill.subspan(to - half, half + 1)) : 0);
+/// The last place up to another where a stretch of that length begins as high as it ends. What
+/// rises again in its second half belongs to the next echo.
+static double WhereLevel(std::span<const float> hill, double place, double length) {
+    const auto height = [&](double at) {
+        const size_t whole = size_t(at);
+        return whole + 1 < hill.size()
+                   ? std::lerp(double(hill[whole]), double(hill[whole + 1]), at - double(whole))
+                   : 0;
     };
-    const int first = std::max(place - length / 2, 1);
-    const int last = std::min(place + length / 2, int(hill.size()) - 1);
-    while (place < last && fall(place) < 0)
-        ++place;
+    const auto fall = [&](double from) {
+        double lowest = height(from + length);
+        for (double at = from + length - 1; at > from + length / 2; --at)
+            lowest = std::min(lowest, height(at));
+        return height(from) - lowest;
+    };
+    const double first = std::max(place - length / 2, 1.0);
     while (place > first && fall(place - 1) >= 0)
         --place;
     const double before = fall(place - 1), here = fall(place);
@@ -185,8 +189,9 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     };
     search(first, last, 1, 0);
     if (m_isStump) { // flank to flank
-        const int top = std::min(int(found) + m_firstTop - m_from - begin, int(hills.size()) - 1);
-        return begin + WhereLevel(hills, top, m_flat - m_halfWave + 1) - m_firstTop;
+        const double flat = m_firstTop + (1 - m_smoothed) / 2;
+        const double latest = found + flat - m_from + m_halfWave / 2.0;
+        return begin + WhereLevel(hills, std::max(latest - begin, 1.0), m_flat) - flat;
     }
     // Where an echo's half waves are nearly equal, noise may lift one beside its crest, and then a
     // trace begins there. Those that the receiver cuts off are equal, too.

@@ -296,16 +296,20 @@ TEST(OrdinaryProbes, AWallIsAsThickBehindASurfaceFarTooHighForTheReceiver) {
             SCOPED_TRACE(testing::Message() << "generation " << generation << ", " << surface
                                             << " times as high as the wall");
             Count all;
-            for (const double cycles : {1.5, 2.0, 2.5, 3.0})
-                for (const double rise : {0.0, 0.6})
-                    for (const double range : {25, 50})
-                        all += Measure({.Frequency = 5,
-                                        .Generation = generation,
-                                        .Mode = MeasuringMode::Flank,
-                                        .With = {.Cycles = cycles, .Rise = rise, .Clipping = 100},
-                                        .Range = range,
-                                        .Surface = surface});
-            EXPECT_LE(all.False, all.Readings / 20);
+            for (const double cycles : {1.0, 1.5, 2.0, 2.5, 3.0})
+                for (const double part : {0.2, 0.3, 0.5}) // of the echo, in which it rises
+                    for (const double noise : {0, 5, 10})
+                        for (const double range : {25, 50})
+                            all += Measure({.Frequency = 5,
+                                            .Generation = generation,
+                                            .Mode = MeasuringMode::Flank,
+                                            .With = {.Cycles = cycles,
+                                                     .Rise = part * cycles,
+                                                     .Noise = noise,
+                                                     .Clipping = 100},
+                                            .Range = range,
+                                            .Surface = surface});
+            EXPECT_LE(all.False, all.Readings / 50);
             EXPECT_EQ(all.TooThick, 0);
         }
 }

@@ -194,9 +194,10 @@ TEST_P(BehindWater, TheWallIsAsThickInAViewedGateBehindAClippedSurface) {
                 EXPECT_TRUE(WaitUntil([&] { return AScan().AScan.SurfaceMissing; }));
                 Order("water 10");
                 EXPECT_TRUE(Reads(12, OneSample));
-                Channel().SaveToRegistry();
+                CPulrec& channel = Channel(); // outlives the screen
+                channel.SaveToRegistry();
                 Close();
-                Channel().LoadFromRegistry(Channel().ContextName);
+                channel.LoadFromRegistry(channel.ContextName);
                 Open();
                 ASSERT_TRUE(Channel().InGateView());
                 EXPECT_TRUE(Reads(12, OneSample));
