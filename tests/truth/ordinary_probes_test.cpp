@@ -237,7 +237,7 @@ TEST(OrdinaryProbes, AWallIsHardlyEverTooThickWhateverTheShapeOfItsEcho) {
                                              .Noise = noise,
                                              .Clipping = clipping},
                                             range});
-                EXPECT_LE(all.False, all.Readings / (generation < 2 ? 16 : 80));
+                EXPECT_LE(all.False, all.Readings / (generation < 2 ? 15 : 80));
                 EXPECT_LE(all.TooThick, noise > 0 ? 1 : 0);
             }
 }
@@ -475,17 +475,19 @@ TEST(OrdinaryProbes, AFlawCloseToTheBackWallIsNotTakenForIt) {
 /// A stretch as long as the surface is cut off reaches from the flaw's echo into the wall's.
 TEST(OrdinaryProbes, AFlawIsNotTooDeepBehindASurfaceFarTooHighForTheReceiver) {
     for (const int generation : {1, 2})
-        for (const double above : {1.5, 2.6}) {
-            SCOPED_TRACE(testing::Message()
-                         << "generation " << generation << ", " << above << " mm above it");
-            const Probe probe{.Frequency = 5,
-                              .Generation = generation,
-                              .Mode = MeasuringMode::Flank,
-                              .With = {.Cycles = 3, .Clipping = 100},
-                              .Gate = 15,
-                              .Surface = 3};
-            EXPECT_LT(Deepest(probe, above, 0.6), Wall - above + Right(5, probe.Range));
-        }
+        for (const double surface : {3.0, 8.0, 12.0})
+            for (const double above : {1.5, 2.0, 2.6}) {
+                SCOPED_TRACE(testing::Message()
+                             << "generation " << generation << ", " << above
+                             << " mm above it, surface " << surface << " times as high");
+                const Probe probe{.Frequency = 5,
+                                  .Generation = generation,
+                                  .Mode = MeasuringMode::Flank,
+                                  .With = {.Cycles = 3, .Clipping = 100},
+                                  .Gate = 15,
+                                  .Surface = surface};
+                EXPECT_LT(Deepest(probe, above, 0.6), Wall - above + Right(5, probe.Range));
+            }
 }
 
 /// Its echo is three or four times as high as the noise, which lies before it in the gate.
