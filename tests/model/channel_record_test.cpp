@@ -481,6 +481,21 @@ TEST(ChannelRecord, ShowsTheFilterOfARecordingAsItWas) {
     }
 }
 
+TEST(ChannelRecord, KeepsTheBandOfARecordingWhateverInstrumentIsConnected) {
+    CPulrec channel;
+    channel.ChangeParamValue(Param::Range, 20); // so short that its samples reach 20 MHz
+    channel.ChangeParamValue(Param::HighFFT, 16);
+    channel.ChangeParamValue(Param::LowFFT, 12);
+    ASSERT_EQ(channel.GetParamFloat(Param::LowFFT), 12);
+    const QByteArray bytes = Record(channel);
+    InstrumentInfo info;
+    info.HardwareType = 9; // its own spectra end at 10 MHz
+    const Provide<InstrumentInfo> provide(info);
+    Recording recording;
+    ASSERT_EQ(Read(recording, bytes), ResultCode::Ok);
+    EXPECT_EQ(recording.GetParamFloat(Param::LowFFT), 12);
+}
+
 TEST(ChannelRecord, OfACurveLocksThePulser) {
     CPulrec saved, loaded;
     saved.SetChoice(DacMode::Curve);

@@ -96,7 +96,7 @@ void CPulrec::UpdateFftLimits() {
     const bool isWhole = Recorded && !TopOfThinnedSamples(*this);
     const float reached = std::max(top, isWhole ? high.GetValue() : 0);
     constexpr float Narrowest = 0.03F;
-    const float highest = CurrentInstrument().IsType9() ? 9.99F : 19.99F;
+    const float highest = HardwareTypeOfAScans() == 9 ? 9.99F : 19.99F;
     low.SetLimits(0, std::clamp(std::min(high.OwnValue(), reached) - Narrowest, 0.0F, highest));
     high.SetLimits(std::clamp(low.GetValue() + Narrowest, 0.0F, highest), reached);
 }
