@@ -210,6 +210,29 @@ TEST_P(LiveBScanByTime, APauseOfTheProgramMovesNothing) {
     ExpectPlateByTime();
 }
 
+/// Older hardware doesn't say when it took what the network has held up.
+TEST_P(LiveBScanHardware, TellsOfPlacesThatAShortPauseCostAScanByTime) {
+    GetActivePulrec().ChangeParamValue(Param::PRF, 100); // which any machine keeps up with
+    Choices().WriteInt("TimeBased", 1);
+    Choices().WriteFloat("TimeOut", 0);
+    Choices().WriteFloat("ScanLength", 100);
+    Open();
+    Start();
+    const auto reaches = [&](float place) {
+        return WaitUntil([&] { return HasReached(Screen->Scan(), place); }, Patience);
+    };
+    ASSERT_TRUE(reaches(10));
+    Order("still 1000");
+    ASSERT_TRUE(reaches(35));
+    Press(Key::F8);
+    const auto scan = SaveAndRead();
+    const auto from = scan->Depths().begin();
+    const bool hasGap =
+        std::any_of(from, from + scan->PositionToColumn(35), [](float depth) { return depth < 0; });
+    EXPECT_TRUE(hasGap || GetParam().Generation >= 2);
+    EXPECT_EQ(StatusOf(*Screen), hasGap ? LangText(Text::DataWereMissing) : QString());
+}
+
 /// Which lifts the probe to the plate's edge when a scan begins.
 TEST_P(LiveBScanHardware, FollowsTheHandThatIsLeftAlone) {
     Order("pass 25");

@@ -165,6 +165,8 @@ LinePlace CLiveLineScreen::TakeRecord(const CLinkDataRecord& record, int ascans)
         m_services.CloseStatusMessage(); // it can only tell of places of before
         m_services.Gps.ForgetPlace();
     }
+    if (place.AfterGap)
+        m_services.TellGap(m_kind.StatusCaption);
     return place;
 }
 

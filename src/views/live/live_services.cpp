@@ -66,6 +66,16 @@ void LiveServices::TellSilence(const QString& caption, bool inScan) {
         m_told << missing;
 }
 
+void LiveServices::TellGap(const QString& caption) {
+    const QString missing = LangText(Text::DataWereMissing);
+    if (m_status && m_told.contains(missing))
+        return;
+    if (!m_status || m_status->Answer() >= 0)
+        return ShowStatusMessage(caption, missing);
+    m_told << missing;
+    ShowWhatIsSo();
+}
+
 void LiveServices::OnRecord() {
     if (std::exchange(m_silent, false))
         ShowWhatIsSo();

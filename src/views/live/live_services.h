@@ -30,6 +30,8 @@ public:
     /// In the same box, below what nobody has read yet. The next record takes that back, or says
     /// what a scan lacks by it.
     void TellSilence(const QString& caption, bool inScan);
+    /// In the same box, once in a scan: it lacks places of which data came too late.
+    void TellGap(const QString& caption);
     void OnRecord();
     /// An empty scan lacks nothing.
     void OnScanCleared();
