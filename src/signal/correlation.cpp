@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <numeric>
 #include <vector>
 
@@ -14,114 +15,98 @@ namespace {
 constexpr size_t PlacesAtOnce = 32;
 using PerPlace = std::array<float, PlacesAtOnce>;
 
-constexpr float Alike = 0.7F;
-
-struct Match {
-    float Likeness = -1; ///< their correlation
-    int Place = 0;
-};
-
-struct CorrelationSums {
-    PerPlace Products{}, Squares{};
-};
-
-ALSO_FOR_AVX2 CorrelationSums SumPlaces(std::span<const float> pattern, const float* candidate,
-                                        const PerPlace& means) {
-    PerPlace products{}, squares{};
-    for (size_t k = 0; k < pattern.size(); ++k) {
+ALSO_FOR_AVX2 PerPlace SumPlaces(std::span<const float> pattern, const float* candidate) {
+    PerPlace products{}, others{}; // two sums don't wait for each other
+    size_t k = 0;
+    for (; k + 1 < pattern.size(); k += 2)
         for (size_t place = 0; place < PlacesAtOnce; ++place) {
-            const float deviation = candidate[k + place] - means[place];
-            products[place] += pattern[k] * deviation;
-            squares[place] += deviation * deviation;
+            products[place] += pattern[k] * candidate[k + place];
+            others[place] += pattern[k + 1] * candidate[k + 1 + place];
         }
-    }
-    return {products, squares};
+    for (size_t place = 0; place < PlacesAtOnce; ++place)
+        products[place] +=
+            others[place] + (k < pattern.size() ? pattern[k] * candidate[k + place] : 0);
+    return products;
 }
 
 int64_t SumOf(std::span<const int32_t> values) {
     return std::accumulate(values.begin(), values.end(), int64_t(0));
 }
 
-/// Of equal places the first.
-Match BestMatch(std::span<const int32_t> piece, std::span<const int32_t> candidate, int first,
-                int limit) {
+} // namespace
+
+void FindLikenesses(std::span<const int32_t> piece, std::span<const int32_t> candidate, int first,
+                    std::span<float> likenesses) {
     constexpr float Flat = 0.0001F;
-    const int count = int(piece.size());
-    first = std::max(first, 0);
-    limit = std::min(limit, int(candidate.size()) - count);
-    if (count == 0 || limit <= first)
-        return {};
-    const size_t length = piece.size(), places = size_t(limit - first);
+    std::ranges::fill(likenesses, -1.0F);
+    const int begin = std::max(first, 0);
+    const int limit =
+        std::min(first + int(likenesses.size()), int(candidate.size()) - int(piece.size()) + 1);
+    if (piece.empty() || limit <= begin)
+        return;
+    const size_t length = piece.size(), places = size_t(limit - begin);
 
     thread_local std::vector<float> pattern, values;
-    const float mean = float(SumOf(piece)) / float(count);
+    const float mean = float(SumOf(piece)) / float(length);
     pattern.resize(length);
     std::ranges::transform(piece, pattern.begin(), [=](int32_t v) { return float(v) - mean; });
     const float norm =
-        std::sqrt(std::inner_product(pattern.begin(), pattern.end(), pattern.begin(), 0.0F));
+        std::sqrt(std::transform_reduce(pattern.begin(), pattern.end(), pattern.begin(), 0.0F));
     if (norm < Flat)
-        return {};
+        return;
 
-    candidate = candidate.subspan(size_t(first), places + length);
+    candidate = candidate.subspan(size_t(begin), places + length - 1);
     values.assign(candidate.begin(), candidate.end());
     values.resize(values.size() + PlacesAtOnce); // for the places that are tried in vain
 
-    Match best;
-    int64_t sum = SumOf(candidate.first(length));
-    for (size_t block = 0; block < places; block += PlacesAtOnce) {
-        const size_t used = std::min(PlacesAtOnce, places - block);
-        PerPlace means{};
-        for (size_t i = 0; i < used; ++i) {
-            means[i] = float(sum) / float(count);
-            sum += int64_t(candidate[block + i + length]) - candidate[block + i];
-        }
-        const CorrelationSums sums = SumPlaces(pattern, &values[block], means);
-        for (size_t i = 0; i < used; ++i) {
-            const float own = std::sqrt(sums.Squares[i]);
-            const float correlation = own < Flat ? -1 : sums.Products[i] / (own * norm);
-            if (correlation > best.Likeness)
-                best = {correlation, first + int(block + i)};
-        }
-    }
-    return best;
-}
-
-} // namespace
-
-std::optional<int> FindPiece(std::span<const int32_t> piece, std::span<const int32_t> candidate,
-                             int first, int limit) {
-    const Match best = BestMatch(piece, candidate, first, limit);
-    return best.Likeness >= Alike ? std::optional(best.Place) : std::nullopt;
-}
-
-int HalfCycleOf(std::span<const int32_t> piece) {
-    const auto [lowest, highest] = std::ranges::minmax_element(piece);
-    return std::min(int(std::abs(highest - lowest)), int(piece.size()) / 2);
-}
-
-std::optional<WaveStep> CorrelateColumns(std::span<const int32_t> reference,
-                                         std::span<const int32_t> candidate, int start, int end) {
-    if (start < 0 || end < start || end >= std::ssize(reference))
-        return {};
-    const auto piece = reference.subspan(size_t(start), size_t(end - start + 1));
-    const int halfCycle = HalfCycleOf(piece), farthest = int(piece.size()) / 2;
-    const auto within = [&](std::span<const int32_t> part, int reach) {
-        return BestMatch(part, candidate, start - reach, start + reach);
+    float* likeness = &likenesses[size_t(begin - first)];
+    const double share = 1.0 / double(length);
+    const auto part = candidate.first(length);
+    auto sum = double(SumOf(part));
+    double squares = std::transform_reduce(part.begin(), part.end(), 0.0, std::plus(),
+                                           [](double value) { return value * value; });
+    const auto count = [&](size_t sample, int times) {
+        const double value = candidate[sample];
+        sum += times * value;
+        squares += times * value * value;
     };
-    Match found = within(piece, farthest);
-    bool jumped = false;
-    if (found.Place < start - halfCycle || found.Place >= start + halfCycle) {
-        // The coupling moves all that follows the wave, too; a crack moves none of it.
-        const auto all =
-            reference.subspan(size_t(start), reference.size() - size_t(start + farthest));
-        jumped = BestMatch(all, candidate, found.Place, found.Place + 1).Likeness >
-                 within(all, halfCycle).Likeness;
-        const Match near = within(piece, halfCycle);
-        if (!jumped && near.Likeness >= Alike)
-            found = near;
+    for (size_t block = 0; block < places; block += PlacesAtOnce) {
+        const PerPlace products = SumPlaces(pattern, &values[block]);
+        for (size_t place = block; place < std::min(block + PlacesAtOnce, places); ++place) {
+            if (place > 0) {
+                count(place - 1, -1);
+                count(place + length - 1, 1);
+            }
+            const float own = std::sqrt(float(std::max(squares - sum * sum * share, 0.0)));
+            if (own >= Flat)
+                likeness[place] = products[place - block] / (own * norm);
+        }
     }
-    return found.Likeness >= Alike ? std::optional(WaveStep{found.Place - start, jumped})
-                                   : std::nullopt;
+}
+
+std::optional<double> CorrelateColumns(std::span<const int32_t> reference,
+                                       std::span<const int32_t> candidate, int start, int end) {
+    constexpr int Near = PlacesAtOnce / 2;
+    constexpr float TheSame = 0.95F; // then nobody has to look farther
+    const int farthest = (end - start + 1) / 2;
+    if (start < 0 || end <= start || end + farthest >= std::ssize(reference))
+        return {};
+    const auto all = reference.subspan(size_t(start), reference.size() - size_t(start + farthest));
+    thread_local std::vector<float> likenesses;
+    for (const int reach : {std::min(Near, farthest), farthest}) {
+        likenesses.resize(size_t(2 * reach));
+        FindLikenesses(all, candidate, start - reach, likenesses);
+        const auto best = std::ranges::max_element(likenesses);
+        if (*best < (reach < farthest ? TheSame : Alike))
+            continue;
+        const double later = double(best - likenesses.begin()) - reach;
+        if (best == likenesses.begin() || best == likenesses.end() - 1)
+            return later;
+        // A parabola has its top between the samples.
+        const double before = best[-1], behind = best[1];
+        return later + (before - behind) / 2 / (before - 2 * double(*best) + behind);
+    }
+    return {};
 }
 
 void ShiftColumn(std::span<int32_t> amplitudes, int shift) {

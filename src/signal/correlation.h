@@ -4,25 +4,19 @@
 #include <optional>
 #include <span>
 
-/// Where in the ordinates of a line, from `first` to before `limit`, a piece begins that is most
-/// like this one; of equal places the first. Nothing when none correlates with 0.7 or more.
-std::optional<int> FindPiece(std::span<const int32_t> piece, std::span<const int32_t> candidate,
-                             int first, int limit);
+/// From this correlation on, two pieces of lines are alike.
+inline constexpr float Alike = 0.7F;
 
-/// From the top of a wave to its trough, but at most half the piece.
-int HalfCycleOf(std::span<const int32_t> piece);
+/// The correlation of a piece with the ordinates of a line at each place from `first` on; -1 where
+/// it doesn't fit in, or either is flat.
+void FindLikenesses(std::span<const int32_t> piece, std::span<const int32_t> candidate, int first,
+                    std::span<float> likenesses);
 
-struct WaveStep {
-    int Later = 0;       ///< samples
-    bool Jumped = false; ///< with all that follows it, by more than half a cycle
-};
-
-/// How much later than in `reference` the piece from `start` to `end`, both included, lies in
-/// `candidate`: at most half its length to either side. A wave that rings is almost the same a
-/// cycle later, so it counts there only if all that follows it has moved, too, or nothing nearer is
-/// alike.
-std::optional<WaveStep> CorrelateColumns(std::span<const int32_t> reference,
-                                         std::span<const int32_t> candidate, int start, int end);
+/// How much later than in `reference` all that follows `start` lies in `candidate`, in samples: at
+/// most half the way to `end` to either side. The coupling moves it all, a crack only its own
+/// echoes. Nothing when no place is alike.
+std::optional<double> CorrelateColumns(std::span<const int32_t> reference,
+                                       std::span<const int32_t> candidate, int start, int end);
 
 /// Moves the amplitudes `shift` samples earlier; silence follows them.
 void ShiftColumn(std::span<int32_t> amplitudes, int shift);

@@ -1,3 +1,4 @@
+#include "foundation/round.h"
 #include "signal/correlation.h"
 #include "signal/saft.h"
 #include "signal/tofd_column.h"
@@ -130,7 +131,7 @@ TEST(TofdColumn, DepthRowsShareOutSamples) {
 std::optional<int> LaterIn(const std::vector<int32_t>& candidate,
                            const std::vector<int32_t>& reference, int start, int end) {
     const auto found = CorrelateColumns(reference, candidate, start, end);
-    return found ? std::optional(found->Later) : std::nullopt;
+    return found ? std::optional(RoundToInt(*found)) : std::nullopt;
 }
 
 TEST(Correlation, FindsAWaveHalfAWindowToEitherSide) {
@@ -143,9 +144,9 @@ TEST(Correlation, FindsAWaveHalfAWindowToEitherSide) {
     EXPECT_FALSE(find({94}));
     EXPECT_FALSE(find({105}));
     EXPECT_FALSE(find({})); // flat
-    // More places than are tried at once; of equal ones the first.
+    // More places than are tried at once. What follows the wave counts with it.
     EXPECT_EQ(LaterIn(LineWithWavesAt({135}), reference, 55, 145), 35);
-    EXPECT_EQ(LaterIn(LineWithWavesAt({90, 109}), reference, 98, 117), -10);
+    EXPECT_EQ(LaterIn(LineWithWavesAt({90, 109}), reference, 98, 117), 9);
     // No room at the end of the line.
     EXPECT_FALSE(CorrelateColumns(reference, reference, 0, 199));
 }
@@ -170,13 +171,11 @@ TEST(Correlation, KnowsAJumpFromACrack) {
     const auto reference = column(100, 100, 280);
     EXPECT_EQ(LaterIn(column(101, 114, 281), reference, 60, 140), 1);
     for (const int jump : {-30, -14, 14, 30}) {
-        const auto step = [&](double backWall) {
-            return CorrelateColumns(reference, column(100 + jump, 100 + jump, backWall), 60, 140)
-                .value_or(WaveStep());
+        const auto laterWith = [&](double backWall) {
+            return LaterIn(column(100 + jump, 100 + jump, backWall), reference, 60, 140);
         };
-        EXPECT_EQ(step(280 + jump).Later, jump);
-        EXPECT_TRUE(step(280 + jump).Jumped) << jump;
-        EXPECT_FALSE(step(280).Jumped) << jump;
+        EXPECT_EQ(laterWith(280 + jump), jump);
+        EXPECT_LT(std::abs(laterWith(280).value_or(0)), Cycle / 2) << jump;
     }
 }
 

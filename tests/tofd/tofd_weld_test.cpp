@@ -232,6 +232,32 @@ TEST_F(TofdWeld, StraighteningDoesNotFollowACrackWithProbesThatRing) {
     }
 }
 
+/// Its echo begins within the lateral wave. Behind it the scan went on a cycle aside.
+TEST_F(TofdWeld, StraighteningDoesNotSlipAtACrackCloseBelowTheSurface) {
+    struct Case {
+        double Cycles, Noise, Wander;
+        int Reference;
+        std::vector<CWeldSpecimen::Crack> Cracks;
+    };
+    for (const Case& c :
+         {Case{
+              3, 0, 0.15, 37, {{38, 67, 2.6, 5.8}, {131, 141, 12.4, 17.7}, {214, 240, 12.6, 15.7}}},
+          {3, 10, 0.08, 170, {{17, 24, 5.3, 9.8}, {145, 164, 3.1, 5.9}, {236, 242, 14, 19}}},
+          {3, 0, 0.08, 510, {{20, 54, 4.5, 8.3}, {125, 148, 3.8, 6.5}, {206, 214, 8, 13.7}}}}) {
+        const CWeldSpecimen::Shape shape{.Cracks = c.Cracks, .Wander = c.Wander};
+        Load({.Weld = shape, .With = {.Cycles = c.Cycles, .Noise = c.Noise}});
+        const CWeldSpecimen weld(shape, 7);
+        const auto wanderAt = [&](int column) {
+            return weld.WanderAt(double(m_scan->IndexToPosition(float(column)))) * 80;
+        };
+        const int wave = 201 + int(std::lround(wanderAt(c.Reference)));
+        ASSERT_TRUE(m_scan->StraightenColumns({0, 550, wave - 25, wave + 40, c.Reference}));
+        for (int column = 0; column <= 550; column += 10)
+            EXPECT_NEAR(m_scan->ShiftAt(column), wanderAt(column) - wanderAt(c.Reference), 4)
+                << column << ' ' << c.Reference;
+    }
+}
+
 /// As where dirt lifts a probe: by one to two and a half cycles from one column to the next.
 TEST_F(TofdWeld, StraighteningFollowsACouplingThatJumps) {
     constexpr int From = 290;
@@ -348,14 +374,16 @@ TEST_F(TofdWeld, BehindAnInterfaceGateTheBackWallStraightensTheScan) {
     }
 }
 
-TEST_F(TofdWeld, AWindowThatReachesBelowTheLateralWaveIsNoticed) {
+TEST_F(TofdWeld, AWindowBelowTheLateralWaveIsNoticed) {
     for (const TofdSample& sample : {TofdSamples()[0], TofdSamples()[1]}) {
         Load(sample);
-        for (const auto& [lastSample, holdsOnlyTheWave] :
-             {std::pair(230, true), {400, false}}) { // with the crack
-            const TofdWindow window{0, 550, 160, lastSample, 121};
+        for (const auto& [firstSample, lastSample, reference, holdsTheWave] :
+             {std::tuple(160, 230, 121, true),
+              {160, 400, 121, true}, // with the crack
+              {240, 400, 240, false}}) {
+            const TofdWindow window{0, 550, firstSample, lastSample, reference};
             ASSERT_TRUE(m_scan->RemoveLateralWave(window));
-            EXPECT_EQ(m_scan->IsAlignedAlong(window), holdsOnlyTheWave) << lastSample;
+            EXPECT_EQ(m_scan->IsAlignedAlong(window), holdsTheWave) << lastSample;
         }
     }
 }

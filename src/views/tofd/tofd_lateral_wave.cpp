@@ -1,80 +1,143 @@
 #include "foundation/median.h"
 #include "foundation/parallel.h"
+#include "foundation/round.h"
 #include "signal/correlation.h"
 #include "signal/gain_table.h"
 #include "views/tofd/tofd_data.h"
 
 #include <algorithm>
+#include <array>
+#include <functional>
 
 // Straightening, and the removal of the straightened lateral wave.
 
-int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shifts) const {
-    const auto samples = size_t(SampleCount());
-    std::vector<int32_t> neighbour(samples), candidate(samples);
-    std::vector<int32_t> neighbourOrdinates(samples), candidateOrdinates(samples);
-    int last = window.Reference;
-    CAScanProcParams scaling = ScalingOf(BaseSettings(), GainAt(last));
-    WriteAmplitudes(last, neighbour);
-    GainTable().ScaleAScan(neighbour, neighbourOrdinates, scaling);
-    const std::vector<int32_t> reference(neighbourOrdinates.begin() + window.FirstSample,
-                                         neighbourOrdinates.begin() + window.LastSample + 1);
-    std::vector<int32_t> standIn; // for the reference
-    // Neighbours may look different: behind an interface gate, noise decides with which half wave
-    // a column begins, and now and then one begins with another echo. Where half a cycle has few
-    // samples, each may show either side.
-    constexpr int FewSamples = 3;
-    const bool behindGate = OwnSettings().FollowsInterfaceEcho();
-    const int reach = behindGate ? int(reference.size()) / 2 : HalfCycleOf(reference);
-    const bool mayDiffer = behindGate || reach <= FewSamples;
-    const int mostUnlike = mayDiffer ? 3 : 0; // in a row
-    int unlike = 0;
-    int drifted = window.FirstSample; // where the wave is if it has only drifted, and never jumped
+namespace {
 
-    for (int c = last + step; step < 0 ? c >= window.Left : c <= window.Right; c += step) {
-        if (!IsFilled(c)) // the wave goes on behind a gap
-            continue;
-        // Both are compared at the gain of the new one.
-        if (std::exchange(scaling.Gain, GainAt(c)) != GainAt(c))
-            GainTable().ScaleAScan(neighbour, neighbourOrdinates, scaling);
-        WriteAmplitudes(c, candidate);
-        GainTable().ScaleAScan(candidate, candidateOrdinates, scaling);
-
-        // The search follows the wave, however far it drifts, and where it jumps with the coupling.
-        const int before = window.FirstSample + shifts[size_t(last)];
-        const auto found = CorrelateColumns(neighbourOrdinates, candidateOrdinates, before,
-                                            before + int(reference.size()) - 1);
-        const int beside = before + found.value_or(WaveStep()).Later;
-        const int start = found && found->Jumped ? beside : before;
-        drifted += start - before;
-        // A slip from one neighbour to the next would stay to the end of the scan, so the reference
-        // column has the last word, wherever it is alike, also where the wave is without its jumps:
-        // they may lead to a crack's tip. Elsewhere a column from there stands in for it: a slow
-        // drift is less than a sample from one neighbour to the next.
-        const auto [least, most] = std::minmax(start, drifted);
-        std::optional<int> place =
-            FindPiece(reference, candidateOrdinates, least - reach, most + reach + 1);
-        if (!found && !(mayDiffer && place)) {
-            if (++unlike > mostUnlike)
-                break;
-            shifts[size_t(c)] = shifts[size_t(last)];
-            continue;
-        }
-        unlike = 0;
-        if (!place)
-            place = FindPiece(standIn, candidateOrdinates, beside - 1, beside + 2);
-        if (!place) {
-            place = beside;
-            const auto wave = candidateOrdinates.begin() + beside;
-            standIn.assign(wave, wave + std::ssize(reference));
-        }
-        shifts[size_t(c)] = *place - window.FirstSample;
-        const int mostDrift = (reach + 1) / 2; // from one column to the next
-        drifted += std::clamp(*place - start, -mostDrift, mostDrift);
-        last = c;
-        neighbour.swap(candidate);
-        neighbourOrdinates.swap(candidateOrdinates);
+/// The ways that the lateral wave may have gone through the columns beside the reference, one to
+/// each place where it may be now. A way counts by how much the columns on it are like the
+/// reference, and loses by what the wave moves without the rest of its column. So no column decides
+/// alone, and one slip doesn't lead to the next.
+class WaveWays {
+public:
+    WaveWays(int start, int reach) : m_columns{{.First = start - reach}} {
+        m_scores.assign(size_t(2 * reach + 1), Never);
+        m_scores[size_t(reach)] = 0;
     }
-    return last;
+    /// On the best way.
+    int Place() const { return m_columns.back().First + IndexOfBest(); }
+
+    /// To the next column. With it, the coupling has moved everything by so many samples.
+    void GoOn(std::span<const int32_t> wave, std::span<const int32_t> ordinates, int moved) {
+        const int count = int(m_scores.size());
+        const int ahead = IndexOfBest() - count / 2; // the best way stays in the middle
+        Column next{.First = m_columns.back().First + ahead + moved,
+                    .Before = std::vector<int>(m_scores.size())};
+        std::vector<float> scores(m_scores.size(), Never);
+        for (int i = 0; i < count; ++i) {
+            next.Before[size_t(i)] = next.First + i - moved;
+            if (i + ahead >= 0 && i + ahead < count)
+                scores[size_t(i)] = m_scores[size_t(i + ahead)];
+        }
+        const auto tryFrom = [&](size_t from, size_t to) {
+            if (scores[from] - CostOfSample <= scores[to])
+                return;
+            scores[to] = scores[from] - CostOfSample;
+            next.Before[to] = next.Before[from];
+        };
+        for (size_t i = 1; i < scores.size(); ++i)
+            tryFrom(i - 1, i);
+        for (size_t i = scores.size() - 1; i > 0; --i)
+            tryFrom(i, i - 1);
+        FindLikenesses(wave, ordinates, next.First, m_scores);
+        std::ranges::transform(m_scores, scores, m_scores.begin(), std::plus());
+        m_columns.push_back(std::move(next));
+    }
+
+    /// Its places on the best way, from the reference on.
+    std::vector<int> Best() const {
+        std::vector<int> places(m_columns.size());
+        places.back() = Place();
+        for (size_t i = places.size() - 1; i > 0; --i)
+            places[i - 1] = m_columns[i].Before[size_t(places[i] - m_columns[i].First)];
+        return places;
+    }
+
+private:
+    static constexpr float Never = -1e9F, CostOfSample = 1.25F;
+    struct Column {
+        int First = 0;                ///< of the places that it may have here
+        std::vector<int> Before = {}; ///< for each, the best one in the column before
+    };
+    int IndexOfBest() const { return int(std::ranges::max_element(m_scores) - m_scores.begin()); }
+
+    std::vector<Column> m_columns;
+    std::vector<float> m_scores; ///< of the last one's places
+};
+
+/// What a crack adds comes later than the lateral wave: its beginning tells where that is.
+std::span<const int32_t> BeginningOf(std::span<const int32_t> wave) {
+    const auto [lowest, highest] = std::ranges::minmax_element(wave);
+    return {wave.begin(), std::max(lowest, highest) + 1};
+}
+
+} // namespace
+
+int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shifts) const {
+    std::vector<int> columns = {window.Reference};
+    for (int c = window.Reference + step; step < 0 ? c >= window.Left : c <= window.Right;
+         c += step)
+        if (IsFilled(c)) // the wave goes on behind a gap
+            columns.push_back(c);
+    using Line = std::vector<int32_t>;
+    const auto form = [&](int column, Line& ordinates) {
+        thread_local Line amplitudes;
+        amplitudes.resize(size_t(SampleCount()));
+        ordinates.resize(amplitudes.size());
+        WriteAmplitudes(column, amplitudes);
+        GainTable().ScaleAScan(amplitudes, ordinates, ScalingOf(BaseSettings(), GainAt(column)));
+    };
+    std::vector<Line> lines(1);
+    form(window.Reference, lines[0]);
+    const Line wave(lines[0].begin() + window.FirstSample,
+                    lines[0].begin() + window.LastSample + 1);
+    const std::span<const int32_t> beginning = BeginningOf(wave);
+    const int length = int(wave.size());
+
+    constexpr size_t AtOnce = 256;
+    constexpr int Farthest = 100; // samples from the best way; each place takes memory
+    WaveWays ways(window.FirstSample, std::min(length / 2, Farthest));
+    double moved = 0; // by the coupling, since the reference
+    for (size_t first = 1; first < columns.size(); first += AtOnce) {
+        const size_t count = std::min(AtOnce, columns.size() - first);
+        std::swap(lines.front(), lines.back());
+        lines.resize(count + 1);
+        ParallelFor(count, [&](size_t i) { form(columns[first + i], lines[i + 1]); });
+        const int place = ways.Place();
+        std::vector<double> steps(count);
+        ParallelFor(count, [&](size_t i) {
+            steps[i] =
+                CorrelateColumns(lines[i], lines[i + 1], place, place + length - 1).value_or(0);
+        });
+        for (size_t i = 0; i < count; ++i) {
+            const int before = RoundToInt(moved);
+            moved += steps[i];
+            ways.GoOn(beginning, lines[i + 1], RoundToInt(moved) - before);
+        }
+    }
+
+    // What lies behind the last column with the wave isn't moved.
+    const std::vector<int> places = ways.Best();
+    size_t last = places.size() - 1;
+    for (; last > 0; --last) {
+        std::array<float, 5> likenesses;
+        form(columns[last], lines[0]);
+        FindLikenesses(wave, lines[0], places[last] - 2, likenesses);
+        if (std::ranges::max(likenesses) >= Alike)
+            break;
+    }
+    for (size_t i = 1; i <= last; ++i)
+        shifts[size_t(columns[i])] = places[i] - window.FirstSample;
+    return columns[last];
 }
 
 /// The reference column may have begun a cycle beside the others, and the zero line is theirs.
