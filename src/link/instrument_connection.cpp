@@ -86,7 +86,6 @@ void CInstrumentConnection::Disconnect() {
 void CInstrumentConnection::Open() {
     Disconnect();
     m_pulserAlarm = 0;
-    m_alarmTold = false;
     m_parser.SaysEchoFound = false;
     m_link.OpenInstrumentSocket(*this, m_address, m_options.NoDelay);
 }
@@ -159,9 +158,13 @@ void CInstrumentConnection::DispatchInstrumentMessage(int32_t code, FileReader& 
             return m_link.SendCalibrationKind(CalibrationKind::End);
         return Forward(MessageId::InstrumentReady,
                        payload.BytesLeft() > 0 ? payload.Read<uint8_t>() : 0);
-    case Incoming::PulserAlarm:
+    case Incoming::PulserAlarm: {
+        const int before = m_pulserAlarm;
         payload.Read(m_pulserAlarm);
-        return SettlePulserAlarm();
+        if (SettlePulserAlarm() && before == 0)
+            emit PulserReset();
+        return;
+    }
     case Incoming::MotorZPosition:
         payload.Read(CurrentInstrument().MotorZ);
         ::Send(m_activeScreen, {MessageId::MotorZPosition, 0, CurrentInstrument().MotorZ});
@@ -189,24 +192,22 @@ void CInstrumentConnection::SetActiveScreen(const TargetRef& screen) {
         QTimer::singleShot(0, this, &CInstrumentConnection::SettlePulserAlarm);
 }
 
-/// The screen that works with the pulser makes it safe, or else we do: an alarm may begin or end in
-/// a menu, on a set-up page or behind a recorded scan.
-void CInstrumentConnection::SettlePulserAlarm() {
+/// The screen that works with the pulser makes it safe, or else we do, and this is true: an alarm
+/// may begin or end in a menu, on a set-up page or behind a recorded scan.
+bool CInstrumentConnection::SettlePulserAlarm() {
     if (m_pulserAlarm == 0) {
-        m_alarmTold = false;
         if (m_activeScreen == m_alarmSettledBy)
             m_alarmSettledBy = {};
-        return Forward(MessageId::Alarm);
+        Forward(MessageId::Alarm);
+        return false;
     }
-    const bool told = std::exchange(m_alarmTold, true);
     if (::Send(m_activeScreen, {MessageId::Alarm, m_pulserAlarm})) {
         m_alarmSettledBy = m_activeScreen;
-        return;
+        return false;
     }
     for (CPulrec* channel : PulsingChannels())
         channel->ResetPulseSettings();
-    if (!told)
-        emit PulserReset();
+    return true;
 }
 
 void CInstrumentConnection::OnDataMessage(std::span<const std::byte> payload) {

@@ -61,7 +61,7 @@ private:
     PacketResult Parse(std::span<const std::byte> payload);
     void CountRates(bool parsed);
     void OnCalibrationFile(FileReader& payload);
-    void SettlePulserAlarm();
+    bool SettlePulserAlarm();
     void Forward(MessageId id, int code = 0);
     /// The same trouble comes with every message of a second.
     void WarnOncePerSecond(const QString& text);
@@ -79,7 +79,6 @@ private:
 
     int m_pulserAlarm = 0;      ///< as the instrument told it last; 0 for none
     TargetRef m_alarmSettledBy; ///< the screen that has dealt with one, and not heard of its end
-    bool m_alarmTold = false;
 
     QElapsedTimer m_lastWarning;
     std::optional<CRateMeter> m_packets; ///< from the first one on
