@@ -4,6 +4,8 @@
 #include "foundation/logger.h"
 #include "foundation/result_info.h"
 #include "ui/buttons.h"
+#include "ui/modal.h"
+#include "ui/num_pad.h"
 #include "ui/theme.h"
 #include "ui/unattended.h"
 #include "ui/under_way.h"
@@ -36,6 +38,14 @@ static QFont TextFont() {
 }
 
 CDLG_MessageBox::CDLG_MessageBox(QWidget* parent) : CBaseDialog(MessageBoxLayout, parent) {}
+
+void CDLG_MessageBox::CreateWhenFree() {
+    constexpr int LookAgain = 100; // ms
+    if (HasModalDialog(parentWidget()) || CDLG_NumPad::IsOpenOver(*parentWidget()))
+        QTimer::singleShot(LookAgain, this, &CDLG_MessageBox::CreateWhenFree);
+    else
+        Create();
+}
 
 void CDLG_MessageBox::SetButton1Text(const QString& text) {
     m_content.Button1 = text;

@@ -40,6 +40,9 @@ public:
     /// Where the box appears on the screen, also when its parent has got another size; without it
     /// in the middle of the parent. Its height follows from the text all the same.
     void SetPlacement(std::function<QRect()> window) { m_placement = std::move(window); }
+    /// Create() as soon as its parent has neither dialog nor keypad open: it would take their keys,
+    /// and could not be answered.
+    void CreateWhenFree();
     int Answer() const { return m_answer; }
 
 protected:

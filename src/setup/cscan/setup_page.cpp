@@ -7,8 +7,6 @@
 #include "model/channel/pulrec.h"
 #include "model/cscan_store.h"
 #include "setup/devices/screen_devices.h"
-#include "ui/modal.h"
-#include "ui/num_pad.h"
 #include "ui/param_control.h"
 #include "ui/pictures.h"
 #include "ui/screen_tools.h"
@@ -48,7 +46,7 @@ void CSetupPage::OnBeforeInitDialog() {
     m_tick.start(100);
     if (const CInstrumentConnection* connection = InstrumentConnection())
         connect(connection, &CInstrumentConnection::ConnectionLost, this,
-                &CSetupPage::DismissPopup); // the navigation tells why
+                [this] { m_popup.reset(); }); // the navigation tells why
     setFocus();
 }
 
@@ -107,7 +105,7 @@ void CSetupPage::OnKey(InstrumentKey key) {
 }
 
 void CSetupPage::Leave(int result) {
-    DismissPopup();
+    m_popup.reset();
     setEnabled(false);
     LeaveScreen(this, result);
 }
@@ -295,13 +293,6 @@ void CSetupPage::ShowPopup(Text caption, Text text) {
 }
 
 void CSetupPage::ShowPopup(Text caption, const QString& text) {
-    DismissPopup();
-    // Beside those it could not be answered, and would take their keys.
-    if (HasModalDialog(this) || CDLG_NumPad::IsOpenOver(*this)) {
-        m_laterPopup.disconnect();
-        m_laterPopup.callOnTimeout([=, this] { ShowPopup(caption, text); });
-        return m_laterPopup.start(100);
-    }
     m_popup = std::make_unique<CDLG_MessageBox>(this);
     m_popup->SetContent({.Caption = LangText(caption),
                          .Text = text,
@@ -312,12 +303,7 @@ void CSetupPage::ShowPopup(Text caption, const QString& text) {
         place.moveCenter(frameGeometry().center());
         return place;
     });
-    m_popup->Create();
-}
-
-void CSetupPage::DismissPopup() {
-    m_laterPopup.stop();
-    m_popup.reset();
+    m_popup->CreateWhenFree();
 }
 
 void CSetupPage::ShowProbePopup(bool found) {

@@ -128,14 +128,12 @@ protected:
     ParamSelection m_selection;
 
 private:
-    void DismissPopup();
     void Quietly(const std::function<void()>& change);
 
     std::map<int, CPulrecParam> m_params;
     std::vector<CParamControl*> m_selectable;
     bool m_quiet = false;
     std::unique_ptr<CDLG_MessageBox> m_popup;
-    QTimer m_laterPopup;
     SilenceWatch m_silence;
     QTimer m_tick;
     std::optional<ActiveScreenScope> m_listening;

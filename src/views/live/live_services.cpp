@@ -1,8 +1,6 @@
 #include "views/live/live_services.h"
 
 #include "foundation/language.h"
-#include "ui/modal.h"
-#include "ui/num_pad.h"
 #include "ui/under_way.h"
 
 #include <QTimer>
@@ -113,13 +111,5 @@ void LiveServices::ShowStatusMessage(const QString& caption, const QString& text
                           .Text = text,
                           .Button1 = LangText(Text::Close),
                           .Button1Keys = {InstrumentKey::Enter, InstrumentKey::Escape}});
-    ShowStatusWhenFree();
-}
-
-void LiveServices::ShowStatusWhenFree() {
-    constexpr int LookAgain = 100; // ms
-    if (HasModalDialog(&m_screen) || CDLG_NumPad::IsOpenOver(m_screen))
-        QTimer::singleShot(LookAgain, m_status.get(), [this] { ShowStatusWhenFree(); });
-    else
-        m_status->Create();
+    m_status->CreateWhenFree();
 }

@@ -40,7 +40,6 @@ public:
     void ShowWaiting(std::optional<double> part);
 
 private:
-    void ShowStatusWhenFree();
     void ShowWhatIsSo();
 
     CBaseDialog& m_screen;
