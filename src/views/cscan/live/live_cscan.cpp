@@ -93,15 +93,13 @@ void CDLGT_CScan::OnInitDialog() {
 
 void CDLGT_CScan::Listen() {
     m_listening.emplace(this, std::vector{1});
-    m_activity = Activity::Listening;
     const CInstrumentConnection* connection = InstrumentConnection();
     const bool lost = connection && !connection->IsConnected(); // which the navigation has told
     m_quietTicks = lost ? TicksOfSilence : 0;
     m_tick.start(TickInterval);
 }
 
-void CDLGT_CScan::StopListening(Activity activity) {
-    m_activity = activity;
+void CDLGT_CScan::StopListening() {
     m_listening.reset();
     m_tick.stop();
     m_services.ShowWaiting({});
@@ -110,7 +108,7 @@ void CDLGT_CScan::StopListening(Activity activity) {
 
 void CDLGT_CScan::showEvent(QShowEvent* event) {
     CDialogNC::showEvent(event);
-    if (m_activity != Activity::Away || event->spontaneous())
+    if (event->spontaneous() || !std::exchange(m_away, false))
         return;
     Listen();
     m_probe.reset();
@@ -122,10 +120,10 @@ void CDLGT_CScan::showEvent(QShowEvent* event) {
 
 /// The motor stands and no more records come before any member goes.
 void CDLGT_CScan::LetGo() {
-    if (m_activity == Activity::Gone)
+    if (!m_listening && !std::exchange(m_away, false))
         return;
     m_scanner->OnClosed();
-    StopListening(Activity::Gone);
+    StopListening();
     SaveViewState();
 }
 
@@ -167,9 +165,9 @@ static bool HasMoved(const ProbePosition& from, const ProbePosition& to) {
 
 void CDLGT_CScan::AddAScan(const std::optional<ProbePosition>& position, const CAScan& scan) {
     using Placed = CScanPlacement::Placed;
-    if (m_activity == Activity::Saving && position)
-        m_late.emplace_back(*position, scan);
-    if (!m_scan || m_full || m_activity != Activity::Listening || (!position && !m_probe))
+    if (m_late && position)
+        m_late->emplace_back(*position, scan);
+    if (!m_scan || m_full || m_late || (!position && !m_probe))
         return;
     if (!m_nextPicture.isActive())
         m_nextPicture.start();
@@ -222,7 +220,7 @@ Text CDLGT_CScan::WhyNothingIsRecorded() {
     constexpr LiveTime MotorTurns = std::chrono::seconds(2); // beside the area, between two lines
     if (m_full)
         return m_saved ? Text::FullScanIsSaved : Text::ScanHasUsedUpMemory;
-    if (m_activity == Activity::Saving && m_shownState.Recording)
+    if (m_late && m_shownState.Recording)
         return Text::ScanWaitsForSaving;
     if (!m_shownState.Recording || !m_probe || !m_probe->Outside) {
         m_outsideSince.reset();
@@ -274,8 +272,7 @@ void CDLGT_CScan::OnDataPacket(const CLinkDataRecord& record) {
         return;
     m_quietTicks = 0;
     m_services.OnRecord();
-    const bool keepsLate = m_activity == Activity::Saving && Is(CScanKind::MotorXY);
-    if (m_activity != Activity::Listening && !keepsLate)
+    if (m_late && !Is(CScanKind::MotorXY))
         return;
     const bool wasFull = m_full;
     m_scanner->OnRecord(record, scans);

@@ -87,19 +87,13 @@ protected:
 private:
     /// The client area for which the controls are placed; in a larger window they grow.
     static constexpr QSize DesignSize = {788, 569};
-    enum class Activity {
-        Gone, ///< or not yet there
-        Listening,
-        Saving, ///< nothing is added meanwhile
-        Away,   ///< behind a recorded scan
-    };
 
     const CCScanLogic& Logic() const { return CCScanLogic::Of(Setup().Kind); }
     bool Is(CScanKind kind) const { return Logic().Kind == kind; }
 
     // live_cscan.cpp: its life, and what it hears
     void Listen();
-    void StopListening(Activity activity);
+    void StopListening();
     void LetGo();
     void OnDataPacket(const CLinkDataRecord& record);
     void OnTick();
@@ -118,6 +112,7 @@ private:
     void ShowProbePosition();
 
     // live_cscan_commands.cpp: what the operator asks for
+    bool TakesCommands() const { return m_listening && !m_late; }
     bool MayDo(int id) const;
     bool ChangeView(int id);
     void OnColoringChanged(int entry);
@@ -138,8 +133,9 @@ private:
     std::optional<ProbePosition> m_lastPlace; ///< recorded; the probe has hardly left it since
     int m_newPlaces = 0;                      ///< since the scan was saved, or since it began
     bool m_full = false;                      ///< the scan has reached the limit of memory
-    /// A-scans of places that a motor had passed, which came while the scan was being saved.
-    std::vector<std::pair<ProbePosition, CAScan>> m_late;
+    /// While the scan is being saved, and nothing is added: A-scans of places that a motor had
+    /// passed.
+    std::optional<std::vector<std::pair<ProbePosition, CAScan>>> m_late;
     std::optional<CScanProbe> m_probe;
     std::optional<LiveTime> m_outsideSince;
 
@@ -151,7 +147,7 @@ private:
     CDynMenu m_pages;
     QComboBox m_coloring;
 
-    Activity m_activity = Activity::Gone;
+    bool m_away = false; ///< behind a recorded scan
     ScannerState m_shownState;
     std::optional<LiveTime> m_ended; ///< the motor's way, by itself
     int m_quietTicks = 0;            ///< since the last record

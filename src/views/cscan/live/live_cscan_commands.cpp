@@ -14,7 +14,7 @@
 #include "views/cscan/screen/cscan_coloring.h"
 
 bool CDLGT_CScan::MayDo(int id) const {
-    if (m_activity != Activity::Listening)
+    if (!TakesCommands())
         return false;
     const ScannerState state = m_scanner->State();
     switch (id) {
@@ -78,7 +78,7 @@ void CDLGT_CScan::OnKey(InstrumentKey key) {
 }
 
 void CDLGT_CScan::OnBack() {
-    if (m_activity == Activity::Gone)
+    if (!m_listening)
         return;
     if (HasUnsavedWork(this) && !m_scanner->OnQuestion())
         return FollowState();
@@ -176,15 +176,15 @@ void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
         return;
     }
     const auto addNothing = [this] {
-        m_activity = Activity::Saving;
+        if (!m_late)
+            m_late.emplace();
         m_probe.reset();
         ShowProbe();
     };
-    const auto goOn = [this, before = m_activity] {
-        if (m_activity == Activity::Saving)
-            m_activity = before;
-        for (const auto& [position, scan] : std::exchange(m_late, {}))
-            AddAScan(position, scan);
+    const auto goOn = [this] {
+        if (const auto late = std::exchange(m_late, {}))
+            for (const auto& [position, scan] : *late)
+                AddAScan(position, scan);
         ShowProbe();
     };
     // A hand lays the probe aside meanwhile, which must not spoil what the file will get. Of what a
@@ -224,12 +224,13 @@ void CDLGT_CScan::OnFileOpen() {
         const CCameraManager::Aside aside(m_services.Camera);
         return ShowOpenFileDialog(this, FileOptions());
     }();
-    if (!path || m_activity != Activity::Listening || ShowWindowOfFile(*path))
+    if (!path || !TakesCommands() || ShowWindowOfFile(*path))
         return;
     ChooseNextFile(*path);
     m_folder = SplitFilePath(*path).folder;
     m_scanner->OnHidden();
-    StopListening(Activity::Away);
+    StopListening();
+    m_away = true;
     m_services.Camera.CloseCamera();
     setEnabled(false);
     LeaveScreen(this, PageResult::Next);
