@@ -253,19 +253,18 @@ void CCTL_AScanZ8M1::timerEvent(QTimerEvent* event) {
 void CCTL_AScanZ8M1::BeginLookingAround(QPoint position) {
     m_lookBack.stop();
     m_heldTime = Channel()->GetDisplayWindow().TimeAt(FractionsOf(position).x());
-    m_lookingAround = true;
 }
 
 void CCTL_AScanZ8M1::LookAround(QPoint position) {
     const double duration = Channel()->GetDisplayWindow().Duration();
-    Channel()->DragDisplayDelay(float(m_heldTime - duration * FractionsOf(position).x()));
+    Channel()->DragDisplayDelay(float(*m_heldTime - duration * FractionsOf(position).x()));
     UpdateAll();
 }
 
 void CCTL_AScanZ8M1::EndLookingAround() {
     if (!IsLookingAround())
         return;
-    m_lookingAround = false;
+    m_heldTime.reset();
     m_lookBack.stop();
     Channel()->RestoreDisplayDelay();
     UpdateAll();
@@ -284,7 +283,7 @@ void CCTL_AScanZ8M1::mousePressEvent(QMouseEvent* event) {
 }
 
 void CCTL_AScanZ8M1::mouseMoveEvent(QMouseEvent* event) {
-    if (m_lookingAround)
+    if (m_heldTime)
         LookAround(PlaceOf(*event));
     else
         CCTL_AScan::mouseMoveEvent(event);
@@ -292,7 +291,7 @@ void CCTL_AScanZ8M1::mouseMoveEvent(QMouseEvent* event) {
 
 void CCTL_AScanZ8M1::mouseReleaseEvent(QMouseEvent* event) {
     constexpr int LookBackAfter = 1000; // ms
-    if (event->button() == Qt::LeftButton && std::exchange(m_lookingAround, false))
+    if (event->button() == Qt::LeftButton && std::exchange(m_heldTime, {}))
         m_lookBack.start(LookBackAfter, this);
     CCTL_AScan::mouseReleaseEvent(event);
 }

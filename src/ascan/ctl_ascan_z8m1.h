@@ -99,7 +99,7 @@ private:
     void DrawFreezeState(QPainter& painter) const;
 
     bool IsOnLastColumn(QPoint position) const;
-    bool IsLookingAround() const { return m_lookingAround || m_lookBack.isActive(); }
+    bool IsLookingAround() const { return m_heldTime || m_lookBack.isActive(); }
     void BeginLookingAround(QPoint position);
     void LookAround(QPoint position);
 
@@ -124,7 +124,7 @@ private:
     bool m_blinkOn = false;
     CZoomLabel* m_zoomLabel = nullptr;
 
-    bool m_lookingAround = false; ///< the delay follows the pointer
-    double m_heldTime = 0;        ///< that stays under the pointer; microseconds
-    QBasicTimer m_lookBack;       ///< until the delay goes back to where it was
+    /// Microseconds: this time stays under the pointer, which the delay follows.
+    std::optional<double> m_heldTime;
+    QBasicTimer m_lookBack; ///< until the delay goes back to where it was
 };
