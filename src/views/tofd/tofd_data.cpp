@@ -191,7 +191,6 @@ void TofdData::ApplyViewState(const Processing& processing) {
         processing.LateralWaveRemoved)
         TakeRemovedWave();
     m_linearized = processing.Linearized && GetDepthScale();
-    m_saftOn = m_linearized && processing.SaftOn;
     if (m_linearized != processing.Linearized)
         Measurements.clear(); // rows of a picture that there is not
     TakeMeasurementsOfFile(processing.ExactEnds);
@@ -203,4 +202,5 @@ void TofdData::ApplyViewState(const Processing& processing) {
         View.ZeroLineColumn = -1;
     View.FollowCursor = View.FollowCursor && m_zoomLevel > 0 && View.CursorColumn >= 0;
     RenderImage();
+    SetSaft(m_linearized && processing.SaftOn);
 }

@@ -155,7 +155,7 @@ public:
     bool IsLinearized() const { return m_linearized; }
     /// Switching takes the cursor away; off ends SAFT. Nothing without a depth scale.
     void SetLinearized(bool on);
-    bool IsSaftOn() const { return m_saftOn; }
+    bool IsSaftOn() const { return !m_saftPicture.isNull(); }
     /// On linearises.
     void SetSaft(bool on);
 
@@ -200,7 +200,7 @@ public:
     /// How the linearised picture lies in the material.
     SaftFocus::Grid DepthGrid() const;
     /// For the screen: the SAFT picture while that is on.
-    const QImage& ShownPicture() const { return m_saftOn ? m_saftPicture : m_picture; }
+    const QImage& ShownPicture() const { return IsSaftOn() ? m_saftPicture : m_picture; }
     /// At least ViewHeight; just that while linearised.
     int ImageRows() const { return m_linearized ? ViewHeight : RowsAtZoom(m_zoomLevel); }
     const TofdDisplay& Display() const { return m_display; }
@@ -310,11 +310,12 @@ private:
     std::vector<int> m_shifts;
     bool m_straightened = false;
     std::vector<int32_t> m_removedWave; ///< the reference column's; empty if it was only shifted
-    bool m_linearized = false, m_saftOn = false;
+    bool m_linearized = false;
 
     TofdDisplay m_display;
     int m_zoomLevel = 0;
-    QImage m_picture, m_saftPicture;
+    QImage m_picture;
+    QImage m_saftPicture; ///< null while SAFT is off
 
     std::optional<Head> m_head;
 };

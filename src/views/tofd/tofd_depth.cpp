@@ -149,7 +149,7 @@ TofdData::ZeroLine TofdData::MarkZeroLine(int column, int sample) {
 
 void TofdData::SwitchAxis(bool linearized) {
     m_linearized = linearized;
-    m_saftOn = false;
+    m_saftPicture = {};
     DropWithoutDepth();
     InSight.setY(0);
     View.CursorColumn = -1;
@@ -166,6 +166,8 @@ void TofdData::SetLinearized(bool on) {
 void TofdData::SetSaft(bool on) {
     if (on)
         SetLinearized(true);
-    m_saftOn = on && m_linearized;
-    ComputeSaftImage();
+    if (on && m_linearized)
+        ComputeSaftImage();
+    else
+        m_saftPicture = {};
 }

@@ -75,7 +75,8 @@ void TofdData::RenderImage() {
     std::vector<int> columns(m_gains.size());
     std::iota(columns.begin(), columns.end(), 0);
     RenderColumns(columns);
-    ComputeSaftImage();
+    if (IsSaftOn())
+        ComputeSaftImage();
 }
 
 void TofdData::RenderColumn(int column, const ColumnRenderer& renderer,
@@ -122,10 +123,6 @@ SaftFocus::Grid TofdData::DepthGrid() const {
 }
 
 void TofdData::ComputeSaftImage() {
-    if (!m_saftOn) {
-        m_saftPicture = {};
-        return;
-    }
     constexpr size_t RowsAtOnce = 16;
     const SaftFocus focus(DepthGrid());
     FitPicture(m_saftPicture, m_picture.size(), m_display);
