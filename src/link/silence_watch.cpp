@@ -4,10 +4,7 @@
 
 SilenceWatch::SilenceWatch() {
     m_patience.setInterval(std::chrono::seconds(3));
-    const auto tell = [this] {
-        m_silent = true;
-        emit Silent();
-    };
+    const auto tell = [this] { emit Silent(!std::exchange(m_silent, true)); };
     m_patience.callOnTimeout(this, [tell] {
         if (InstrumentLink().WaitingDataMessages() == 0) // else the program itself stood still
             tell();

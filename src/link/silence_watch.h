@@ -17,8 +17,8 @@ public:
     bool IsSilent() const { return m_silent; }
 
 signals:
-    /// Again and again while it lasts: the operator may end a freeze meanwhile.
-    void Silent();
+    /// Again and again while it lasts: the operator may end a freeze meanwhile. News at first.
+    void Silent(bool isNews);
 
 private:
     QTimer m_patience;

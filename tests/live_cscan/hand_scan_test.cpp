@@ -622,6 +622,15 @@ TEST(HandScan, TellsNoSilenceOfAConnectionThatWasLostBehindARecordedScan) {
     EXPECT_EQ(desk.Status(), "");
 }
 
+TEST(HandScan, TellsNoSilenceAfterItWasBusyForLong) {
+    HandDesk desk;
+    desk.Begin();
+    desk.PutProbe(50, 32);
+    QThread::msleep(3500); // as with new colours for a large scan
+    desk.Listen();
+    EXPECT_EQ(desk.Status(), "");
+}
+
 /// As the file tells it of a scan that begins now.
 static int SavedPulseRate(HandDesk& desk) {
     desk.PutProbe(50, 32);

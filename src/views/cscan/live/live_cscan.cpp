@@ -2,7 +2,7 @@
 
 #include "foundation/exceptions.h"
 #include "foundation/language.h"
-#include "link/instrument_connection.h"
+#include "link/instrument_link.h"
 #include "model/channel/channel_list.h"
 #include "model/cscan_store.h"
 #include "platform/paths.h"
@@ -14,8 +14,6 @@
 #include <cmath>
 
 static constexpr int TickInterval = 100, PictureInterval = 50; ///< ms
-/// Ticks, and not time: while the screen is busy, records wait for it.
-static constexpr int TicksOfSilence = 30;
 
 static CXYEncoderSettings LoadScanSetup(CScanKind kind, LengthUnit unit) {
     if (kind == CScanKind::FloorMap)
@@ -52,6 +50,7 @@ CDLGT_CScan::CDLGT_CScan(QWidget* parent)
     m_nextPicture.setInterval(PictureInterval);
     m_nextPicture.callOnTimeout(this, &CDLGT_CScan::ShowProbe);
     m_tick.callOnTimeout(this, &CDLGT_CScan::OnTick);
+    connect(&m_silence, &SilenceWatch::Silent, this, &CDLGT_CScan::OnSilence);
 }
 
 CDLGT_CScan::~CDLGT_CScan() {
@@ -75,14 +74,6 @@ void CDLGT_CScan::OnInitDialog() {
     if (Setup().Code != ScreenCode::OwnWindow)
         FillDisplay(*this);
 
-    if (const CInstrumentConnection* connection = InstrumentConnection())
-        connect(connection, &CInstrumentConnection::ConnectionLost, this, [this] {
-            m_quietTicks = TicksOfSilence; // the navigation tells it
-            if (!m_listening)
-                return;
-            m_scanner->OnConnectionLost();
-            OnSilence();
-        });
     if (!Is(CScanKind::FloorMap))
         InstrumentLink().Send(Command::Command4135);
     if (Is(CScanKind::XY))
@@ -93,9 +84,7 @@ void CDLGT_CScan::OnInitDialog() {
 
 void CDLGT_CScan::Listen() {
     m_listening.emplace(this, std::vector{1});
-    const CInstrumentConnection* connection = InstrumentConnection();
-    const bool lost = connection && !connection->IsConnected(); // which the navigation has told
-    m_quietTicks = lost ? TicksOfSilence : 0;
+    m_silence.Restart();
     m_tick.start(TickInterval);
 }
 
@@ -270,7 +259,7 @@ void CDLGT_CScan::OnDataPacket(const CLinkDataRecord& record) {
     const auto scans = item ? m_ascan.ProcessIncomingData(*item) : std::span<CAScan* const>();
     if (scans.empty())
         return;
-    m_quietTicks = 0;
+    m_silence.Restart();
     m_services.OnRecord();
     if (m_late && !Is(CScanKind::MotorXY))
         return;
@@ -296,19 +285,22 @@ void CDLGT_CScan::OnAlarm(bool on) {
 }
 
 void CDLGT_CScan::OnTick() {
-    if (m_quietTicks < TicksOfSilence && ++m_quietTicks == TicksOfSilence && !OnSilence())
-        m_services.TellSilence(Logic().GetName(),
-                               m_shownState.Recording && m_scan && m_scan->Records().Count());
     m_scanner->OnTick();
     FollowState();
 }
 
-/// True when the scanner has told it.
-bool CDLGT_CScan::OnSilence() {
+void CDLGT_CScan::OnSilence(bool isNews) {
+    const bool isLost = !InstrumentLink().IsConnected(); // which the navigation tells
+    if (!m_listening || (!isNews && !isLost))
+        return;
+    if (isLost)
+        m_scanner->OnConnectionLost();
     m_ascan.ForgetAScan();
     m_probe.reset();
     const bool told = m_scanner->OnSilence();
     FollowState();
     ShowProbe();
-    return told;
+    if (!told && !isLost)
+        m_services.TellSilence(Logic().GetName(),
+                               m_shownState.Recording && m_scan && m_scan->Records().Count());
 }

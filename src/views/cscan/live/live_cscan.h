@@ -1,6 +1,7 @@
 #pragma once
 
 #include "link/active_screen.h"
+#include "link/silence_watch.h"
 #include "ui/dyn_menu.h"
 #include "ui/progress.h"
 #include "ui/under_way.h"
@@ -97,7 +98,7 @@ private:
     void LetGo();
     void OnDataPacket(const CLinkDataRecord& record);
     void OnTick();
-    bool OnSilence();
+    void OnSilence(bool isNews);
     void OnAlarm(bool on);
     void ShowProbe();
     void ShowNotice();
@@ -150,7 +151,7 @@ private:
     bool m_away = false; ///< behind a recorded scan
     ScannerState m_shownState;
     std::optional<LiveTime> m_ended; ///< the motor's way, by itself
-    int m_quietTicks = 0;            ///< since the last record
+    SilenceWatch m_silence;
     QTimer m_tick, m_nextPicture;
     LiveServices m_services{*this};
     ProgressJob m_work;
