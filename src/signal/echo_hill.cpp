@@ -46,13 +46,12 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
     m_isStump = IsClipped() && 2 * m_flat > end - m_firstTop;
     m_smoothed = std::max(halfWave, 2.0); // fewer show where in the half waves the samples lie
 
-    // In decibels a hill is a parabola. So high was what the receiver cut off, as the rest falls to
-    // a quarter so soon:
+    // In decibels a hill is a parabola, but for its foot, which is wider. So the way that the rest
+    // takes to fall to a quarter tells how high a stump was.
     const int fall = std::max(end - m_firstTop - m_flat, m_flat / 16 + 1);
     const auto energy = [&](int i) {
-        const int cut = (i - m_firstTop) * (m_firstTop + m_flat - i);
-        const bool isCut = IsClipped() && cut > 0;
-        return trace.Energy(i) * (isCut ? std::pow(16, double(cut) / (m_flat + fall) / fall) : 1);
+        const int cut = m_isStump ? (i - m_firstTop) * (m_firstTop + m_flat - i) : 0;
+        return trace.Energy(i) * (cut > 0 ? std::pow(5, double(cut) / (m_flat + fall) / fall) : 1);
     };
 
     // What isn't seen of its rise was as high as its fall.
@@ -71,7 +70,8 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
     const auto behind = seen + std::min(m_firstTop + m_flat + 1 - from, int(m_hill.end() - seen));
     m_highest = int(std::max_element(seen, behind) - m_hill.begin());
 
-    const int top = from + m_highest - m_unseen;
+    const int top =
+        IsClipped() ? m_firstTop + (m_flat - m_halfWave) / 2 : from + m_highest - m_unseen;
     m_crest = trace.Highest(std::max(top, from), top + int(m_smoothed) - 1);
 }
 
@@ -84,12 +84,18 @@ double EchoHill::Difference(std::span<const float> others, int from, int late) c
     constexpr double Higher = 5, BeyondDoubt = 300;
     constexpr double Doubt = 1.2; // so much higher than the fall, or than what follows, may it be
     const int crest = m_highest, end = int(std::min(m_hill.size(), others.size()));
+    // What the receiver cut off was at least so high, and is seen from its first half wave on.
+    const bool isCut = late > 0 && m_isFromCrest && IsClipped();
+    const int behindCrest = isCut ? m_halfWave / 2 : late;
+    const int uncut = std::min(m_unseen + (isCut ? m_firstTop - m_from + m_flat + 1 : 0), end);
     double common = 0, own = 0, all = 0, scale = 0, lowest = others[size_t(crest)];
     for (int i = m_unseen; i < end; ++i) {
         const double mine = m_hill[size_t(i)];
         double height = others[size_t(i)];
         if (i > crest) // what rises again belongs to the next echo
             height = lowest = std::min(height, lowest);
+        if (i < uncut)
+            continue;
         common += height * mine;
         own += mine * mine;
         all += height * height;
@@ -97,13 +103,17 @@ double EchoHill::Difference(std::span<const float> others, int from, int late) c
             scale = common / own;
     }
     double other = all - 2 * scale * common + scale * scale * own;
+    for (int i = m_unseen; i < uncut; ++i) {
+        const double missing = std::max(m_hill[size_t(i)] * scale - others[size_t(i)], 0.0);
+        other += missing * missing;
+    }
     lowest = others[size_t(crest)];
     for (int i = crest - 1; i >= std::max(from, 0); --i) {
         const double height = others[size_t(i)];
         const bool isSeen = i >= m_unseen;
-        const double mine = m_hill[size_t(isSeen ? i : std::min(i + late, crest))] * scale;
+        const double mine = m_hill[size_t(isSeen ? i : std::min(i + behindCrest, crest))] * scale;
         const double excess = height - (isSeen ? mine : Doubt * std::min(mine, lowest));
-        if (excess > 0)
+        if (excess > 0 && (!isSeen || i >= uncut))
             other += (isSeen ? Higher : BeyondDoubt) * excess * excess;
         lowest = std::min(lowest, height);
     }
@@ -188,7 +198,7 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     search(first, last, 1, 0);
     if (m_isStump) { // flank to flank
         const double flat = m_firstTop + (1 - m_smoothed) / 2;
-        const double latest = found + flat - m_from + m_halfWave;
+        const double latest = found + flat - m_from + m_halfWave / 2.0;
         return begin + WhereLevel(hills, std::max(latest - begin, 1.0), m_flat) - flat;
     }
     // Where an echo's half waves are nearly equal, noise may lift one beside its crest, and then a

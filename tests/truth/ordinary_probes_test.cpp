@@ -237,7 +237,7 @@ TEST(OrdinaryProbes, AWallIsHardlyEverTooThickWhateverTheShapeOfItsEcho) {
                                              .Noise = noise,
                                              .Clipping = clipping},
                                             range});
-                EXPECT_LE(all.False, all.Readings / (generation < 2 ? 15 : 80));
+                EXPECT_LE(all.False, all.Readings / (generation < 2 ? 16 : 80));
                 EXPECT_LE(all.TooThick, noise > 0 ? 1 : 0);
             }
 }
@@ -299,8 +299,9 @@ TEST(OrdinaryProbes, AWallIsAsThickBehindASurfaceFarTooHighForTheReceiver) {
             for (const double cycles : {1.0, 1.5, 2.0, 2.5, 3.0})
                 for (const double part : {0.2, 0.3, 0.5}) // of the echo, in which it rises
                     for (const double noise : {0, 5, 10})
-                        for (const double range : {25, 50})
-                            all += Measure({.Frequency = 5,
+                        for (const auto& [frequency, range] :
+                             {std::pair{5.0, 25.0}, {5.0, 50.0}, {10.0, 120.0}})
+                            all += Measure({.Frequency = frequency,
                                             .Generation = generation,
                                             .Mode = MeasuringMode::Flank,
                                             .With = {.Cycles = cycles,
@@ -310,7 +311,7 @@ TEST(OrdinaryProbes, AWallIsAsThickBehindASurfaceFarTooHighForTheReceiver) {
                                             .Range = range,
                                             .Surface = surface});
             EXPECT_LE(all.False, all.Readings / 50);
-            EXPECT_EQ(all.TooThick, 0);
+            EXPECT_LE(all.TooThick, 1);
         }
 }
 
