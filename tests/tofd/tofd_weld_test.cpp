@@ -258,6 +258,58 @@ TEST_F(TofdWeld, StraighteningDoesNotSlipAtACrackCloseBelowTheSurface) {
     }
 }
 
+/// A plate that is a millimetre thinner from somewhere on has its back wall a cycle earlier, and
+/// the wave of a probe that rings is almost the same there.
+TEST_F(TofdWeld, StraighteningDoesNotFollowTheBackWall) {
+    constexpr int From = 290;
+    constexpr double Wander = 0.1;
+    const CWeldSpecimen weld({.Wander = Wander}, 7);
+    const auto record = [&](double thickness) {
+        Load({.Weld = {.Thickness = thickness, .Wander = Wander}, .With = {.Cycles = 3}});
+        return std::exchange(m_scan, nullptr);
+    };
+    const auto whole = record(30);
+    for (const double thickness : {27, 29, 31}) {
+        const auto other = record(thickness);
+        m_scan = TofdData::CreateMap({.Separation = whole->ProbeSeparation,
+                                      .Length = int(whole->ScanLength),
+                                      .SampleCount = whole->SampleCount()},
+                                     whole->BaseSettings());
+        for (int column = 0; column < m_scan->GetAScanCount(); ++column) {
+            CAScan taken = *(column < From ? whole : other)->GetAScan(column);
+            const float place = whole->IndexToPosition(float(column));
+            m_scan->AddAScans({{{&taken, place, place}}});
+        }
+        const auto wanderAt = [&](int column) {
+            return weld.WanderAt(double(m_scan->IndexToPosition(float(column)))) * 80;
+        };
+        for (const int reference : {60, 350}) {
+            const int wave = 201 + int(std::lround(wanderAt(reference)));
+            ASSERT_TRUE(m_scan->StraightenColumns({0, 550, wave - 25, wave + 40, reference}));
+            for (int column = 0; column <= 550; column += 10)
+                EXPECT_NEAR(m_scan->ShiftAt(column), wanderAt(column) - wanderAt(reference), 4)
+                    << column << ' ' << thickness << ' ' << reference;
+        }
+    }
+}
+
+/// In a thick plate it comes after the end of the scan's time.
+TEST_F(TofdWeld, StraighteningNeedsNoBackWall) {
+    const CWeldSpecimen::Shape shape{.Thickness = 200, .Wander = 0.7};
+    Load({.Weld = shape});
+    const CWeldSpecimen weld(shape, 7);
+    const auto wanderAt = [&](int column) {
+        return weld.WanderAt(double(m_scan->IndexToPosition(float(column)))) * 80;
+    };
+    for (const int reference : {3, 60, 320, 500}) {
+        const int wave = 201 + int(std::lround(wanderAt(reference)));
+        ASSERT_TRUE(m_scan->StraightenColumns({0, 550, wave - 25, wave + 40, reference}));
+        for (int column = 0; column <= 550; column += 10)
+            EXPECT_NEAR(m_scan->ShiftAt(column), wanderAt(column) - wanderAt(reference), 4)
+                << column << ' ' << reference;
+    }
+}
+
 /// As where dirt lifts a probe: by one to two and a half cycles from one column to the next.
 TEST_F(TofdWeld, StraighteningFollowsACouplingThatJumps) {
     constexpr int From = 290;
@@ -288,7 +340,7 @@ TEST_F(TofdWeld, StraighteningFollowsACouplingThatJumps) {
             };
             for (const int reference : {60, 350}) {
                 const int wave = 201 + int(std::lround(timeAt(reference)));
-                ASSERT_TRUE(m_scan->StraightenColumns({0, 550, wave - 30, wave + 50, reference}));
+                ASSERT_TRUE(m_scan->StraightenColumns({0, 550, wave - 20, wave + 30, reference}));
                 for (int column = 0; column <= 550; column += 10)
                     EXPECT_NEAR(m_scan->ShiftAt(column), timeAt(column) - timeAt(reference), 4)
                         << column << ' ' << jump << ' ' << reference << ' ' << cycles;
@@ -347,11 +399,12 @@ TEST_F(TofdWeld, BehindAnInterfaceGateTheBackWallStraightensTheScan) {
                                   .Length = int(recorded->ScanLength),
                                   .SampleCount = recorded->SampleCount()},
                                  settings);
-    constexpr int Flank = 198, Cycle = 16, AtCrack = 240;
+    constexpr int Flank = 198, Cycle = 16;
+    const auto beginsWithCrack = [](int column) { return column % 48 == 47; };
     for (int column = 0; column < m_scan->GetAScanCount(); ++column) {
         const std::span<const int16_t> trace = recorded->GetAScan(column)->GetSamples();
         std::vector<int16_t> begun(trace.begin() + Flank - (column % 3 == 0 ? Cycle : 0) +
-                                       (column == AtCrack ? 100 : 0),
+                                       (beginsWithCrack(column) ? 70 + column / 5 : 0),
                                    trace.end());
         begun.resize(trace.size());
         CAScan scan(int(trace.size()));
@@ -366,7 +419,7 @@ TEST_F(TofdWeld, BehindAnInterfaceGateTheBackWallStraightensTheScan) {
         ASSERT_TRUE(m_scan->StraightenColumns(window));
         EXPECT_TRUE(m_scan->IsAlignedAlong(window));
         for (int column = left; column <= right; ++column) {
-            if (column == AtCrack) // which it began with
+            if (beginsWithCrack(column))
                 continue;
             const int wall = PeakSample(column, Wall - Around, Wall + Around, -1);
             EXPECT_NEAR(m_scan->Geometry().DepthOfSample(wall).value_or(0), 30, 0.15) << column;

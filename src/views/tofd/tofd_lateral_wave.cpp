@@ -32,11 +32,16 @@ public:
         const int ahead = IndexOfBest() - count / 2; // the best way stays in the middle
         Column next{.First = m_columns.back().First + ahead + moved,
                     .Before = std::vector<int>(m_scores.size())};
-        std::vector<float> scores(m_scores.size(), Never);
+        std::vector<float> scores(m_scores.size());
+        const auto before = [&](int i) {
+            return i >= 0 && i < count ? m_scores[size_t(i)] : Never;
+        };
         for (int i = 0; i < count; ++i) {
-            next.Before[size_t(i)] = next.First + i - moved;
-            if (i + ahead >= 0 && i + ahead < count)
-                scores[size_t(i)] = m_scores[size_t(i + ahead)];
+            const float along = before(i + ahead);
+            // Or the plate is thinner from here on: only the back wall has moved.
+            const float stayed = before(i + ahead + moved) - CostOfSample;
+            scores[size_t(i)] = std::max(along, stayed);
+            next.Before[size_t(i)] = next.First + i - (along >= stayed ? moved : 0);
         }
         const auto tryFrom = [&](size_t from, size_t to) {
             if (scores[from] - CostOfSample <= scores[to])
@@ -63,7 +68,7 @@ public:
     }
 
 private:
-    static constexpr float Never = -1e9F, CostOfSample = 1.25F;
+    static constexpr float Never = -1e9F, CostOfSample = 1;
     struct Column {
         int First = 0;                ///< of the places that it may have here
         std::vector<int> Before = {}; ///< for each, the best one in the column before
@@ -98,30 +103,36 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
     };
     std::vector<Line> lines(1);
     form(window.Reference, lines[0]);
+    lines.push_back(lines[0]);
     const Line wave(lines[0].begin() + window.FirstSample,
                     lines[0].begin() + window.LastSample + 1);
     const std::span<const int32_t> beginning = BeginningOf(wave);
     const int length = int(wave.size());
 
-    constexpr size_t AtOnce = 256;
-    constexpr int Farthest = 100; // samples from the best way; each place takes memory
-    WaveWays ways(window.FirstSample, std::min(length / 2, Farthest));
+    constexpr size_t AtOnce = 8; // while the wave hardly drifts
+    constexpr int Farthest = 60; // samples from one column to the next
+    const int reach = std::min(length, Farthest);
+    WaveWays ways(window.FirstSample, reach);
     double moved = 0; // by the coupling, since the reference
     for (size_t first = 1; first < columns.size(); first += AtOnce) {
         const size_t count = std::min(AtOnce, columns.size() - first);
-        std::swap(lines.front(), lines.back());
-        lines.resize(count + 1);
-        ParallelFor(count, [&](size_t i) { form(columns[first + i], lines[i + 1]); });
+        std::rotate(lines.begin(), lines.end() - 2, lines.end());
+        lines.resize(count + 2);
+        ParallelFor(count, [&](size_t i) { form(columns[first + i], lines[i + 2]); });
         const int place = ways.Place();
+        const int room = std::min(reach, (SampleCount() - place) / 3);
         std::vector<double> steps(count);
         ParallelFor(count, [&](size_t i) {
-            steps[i] =
-                CorrelateColumns(lines[i], lines[i + 1], place, place + length - 1).value_or(0);
+            const auto stepFrom = [&](size_t line) {
+                return CorrelateColumns(lines[line], lines[i + 2], place, place + 2 * room - 1);
+            };
+            const auto found = stepFrom(i + 1);
+            steps[i] = found ? *found : stepFrom(i).value_or(0); // behind one that is unlike both
         });
         for (size_t i = 0; i < count; ++i) {
             const int before = RoundToInt(moved);
             moved += steps[i];
-            ways.GoOn(beginning, lines[i + 1], RoundToInt(moved) - before);
+            ways.GoOn(beginning, lines[i + 2], RoundToInt(moved) - before);
         }
     }
 
