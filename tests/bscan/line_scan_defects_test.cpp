@@ -374,6 +374,21 @@ TEST_F(DefectsScreen, AListIsOpenedWithoutANewSearch) {
     EXPECT_EQ(Open(list), ResultCode::Damaged);
 }
 
+/// As when the program ends with a file dialog over the list, whose own words go with it.
+TEST_F(DefectsScreen, AListThatWasJustClosedBearsAChangeOfLanguage) {
+    OpenSample();
+    Search();
+    Shown()->Save(list);
+    WaitForWork();
+    ASSERT_EQ(Open(list), ResultCode::Ok);
+    WaitForDefects();
+    Dialog* const closed = Shown();
+    Press(Dialog::CloseButton);
+    ASSERT_FALSE(closed->isVisible());
+    QEvent change(QEvent::LanguageChange);
+    QApplication::sendEvent(closed, &change);
+}
+
 TEST_F(DefectsScreen, TheScreenGetsItsViewBackAsItWas) {
     const auto inches = RecordedSample(2);
     inches->AutoDetectDefects(0.43F);

@@ -195,7 +195,7 @@ void CDLG_LineScanDefects::OnSize(const QSize& size) {
 
 bool CDLG_LineScanDefects::event(QEvent* event) {
     const bool handled = CDialogNC::event(event);
-    if (event->type() == QEvent::LanguageChange)
+    if (event->type() == QEvent::LanguageChange && m_borrowed)
         SetTexts();
     // The screen, which has a hole where its view was, stays behind this window.
     const bool moved = event->type() == QEvent::Move || event->type() == QEvent::Resize;
