@@ -205,6 +205,34 @@ TEST_F(TofdWeld, StraighteningGoesOnBehindAPlaceThatTheProbesHaveJumpedOver) {
     EXPECT_NEAR(LateralWaveAt(LastFilled), LateralWaveAt(121), 2);
 }
 
+/// Behind a place where the probes have lost the surface there is no wave, only other echoes.
+TEST_F(TofdWeld, AStraightenedScanIsOpenedAsItWasSeen) {
+    constexpr int Late = 160;
+    Load({.Weld = {.Wander = 0.15}, .With = {.Cycles = 2.4}});
+    const auto whole = std::exchange(m_scan, nullptr);
+    for (const int lost : {240, 270, 300, 330, 400}) {
+        m_scan = TofdData::CreateMap({.Separation = whole->ProbeSeparation,
+                                      .Length = int(whole->ScanLength),
+                                      .SampleCount = whole->SampleCount()},
+                                     whole->BaseSettings());
+        for (int column = 0; column < m_scan->GetAScanCount(); ++column) {
+            const std::span<const int16_t> recorded = whole->GetAScan(column)->GetSamples();
+            std::vector<int16_t> trace(recorded.begin(), recorded.end());
+            if (column >= lost)
+                std::ranges::rotate(trace, trace.begin() + Late);
+            CAScan taken(int(trace.size()));
+            taken.SetData(trace, trace);
+            const float place = whole->IndexToPosition(float(column));
+            m_scan->AddAScans({{{&taken, place, place}}});
+        }
+        SaveAndOpen();
+        ASSERT_TRUE(m_scan->StraightenColumns(Surface()));
+        const QImage seen = m_scan->Picture();
+        SaveAndOpen();
+        EXPECT_EQ(m_scan->Picture(), seen) << lost;
+    }
+}
+
 /// The wave stays where it is, also behind a crack whose tip lay in the window.
 TEST_F(TofdWeld, StraighteningDoesNotFollowACrackWithProbesThatRing) {
     const std::vector<CWeldSpecimen::Crack> deep = CWeldSpecimen::Shape().Cracks,

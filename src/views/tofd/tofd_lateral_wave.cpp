@@ -23,8 +23,12 @@ public:
         m_scores.assign(size_t(2 * reach + 1), Never);
         m_scores[size_t(reach)] = 0;
     }
-    /// On the best way.
-    int Place() const { return m_columns.back().First + IndexOfBest(); }
+    size_t Last() const { return m_columns.size() - 1; }
+    /// Where the best way to this column ends.
+    int PlaceIn(size_t column) const {
+        return column == Last() ? m_columns.back().First + IndexOfBest()
+                                : m_columns[column + 1].Before[m_scores.size() / 2];
+    }
 
     /// To the next column. With it, the coupling has moved everything by so many samples.
     void GoOn(std::span<const int32_t> wave, std::span<const int32_t> ordinates, int moved) {
@@ -58,11 +62,11 @@ public:
         m_columns.push_back(std::move(next));
     }
 
-    /// Its places on the best way, from the reference on.
-    std::vector<int> Best() const {
-        std::vector<int> places(m_columns.size());
-        places.back() = Place();
-        for (size_t i = places.size() - 1; i > 0; --i)
+    /// The places of the best way to this column, from the reference on.
+    std::vector<int> BestTo(size_t column) const {
+        std::vector<int> places(column + 1);
+        places.back() = PlaceIn(column);
+        for (size_t i = column; i > 0; --i)
             places[i - 1] = m_columns[i].Before[size_t(places[i] - m_columns[i].First)];
         return places;
     }
@@ -119,7 +123,7 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
         std::rotate(lines.begin(), lines.end() - 2, lines.end());
         lines.resize(count + 2);
         ParallelFor(count, [&](size_t i) { form(columns[first + i], lines[i + 2]); });
-        const int place = ways.Place();
+        const int place = ways.PlaceIn(ways.Last());
         const int room = std::min(reach, (SampleCount() - place) / 3);
         std::vector<double> steps(count);
         ParallelFor(count, [&](size_t i) {
@@ -136,16 +140,16 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
         }
     }
 
-    // What lies behind the last column with the wave isn't moved.
-    const std::vector<int> places = ways.Best();
-    size_t last = places.size() - 1;
+    // What lies behind the last column with the wave isn't moved, and has no say.
+    size_t last = ways.Last();
     for (; last > 0; --last) {
         std::array<float, 5> likenesses;
         form(columns[last], lines[0]);
-        FindLikenesses(wave, lines[0], places[last] - 2, likenesses);
+        FindLikenesses(wave, lines[0], ways.PlaceIn(last) - 2, likenesses);
         if (std::ranges::max(likenesses) >= Alike)
             break;
     }
+    const std::vector<int> places = ways.BestTo(last);
     for (size_t i = 1; i <= last; ++i)
         shifts[size_t(columns[i])] = places[i] - window.FirstSample;
     return columns[last];
