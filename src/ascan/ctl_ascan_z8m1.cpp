@@ -230,11 +230,14 @@ void CCTL_AScanZ8M1::resizeEvent(QResizeEvent* event) {
     m_zoomLabel->move(ClientRect().right() + 1 - m_zoomLabel->width(), ClientRect().top());
 }
 
-void CCTL_AScanZ8M1::hideEvent(QHideEvent* event) {
-    // The release of the button would come too late, or never.
-    CancelDrag();
-    EndLookingAround();
-    CCTL_AScan::hideEvent(event);
+bool CCTL_AScanZ8M1::event(QEvent* event) {
+    const QEvent::Type type = event->type();
+    if (type == QEvent::Hide || type == QEvent::WindowBlocked || type == QEvent::EnabledChange) {
+        // The release of the button would come too late, or never.
+        CancelDrag();
+        EndLookingAround();
+    }
+    return CCTL_AScan::event(event);
 }
 
 void CCTL_AScanZ8M1::timerEvent(QTimerEvent* event) {

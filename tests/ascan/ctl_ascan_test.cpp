@@ -5,6 +5,7 @@
 #include "platform/settings_store.h"
 #include "support/synthetic_ascan.h"
 
+#include <QDialog>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -178,6 +179,26 @@ TEST(AScanView, LooksAroundAndComesBack) {
     EXPECT_NE(v.channel.GetParamFloat(Param::DisplayDelay), 10);
     v.view.hide();
     EXPECT_EQ(v.channel.GetParamFloat(Param::DisplayDelay), 10);
+}
+
+/// Which gets the release of the button.
+TEST(AScanView, ADialogTakesTraceAndGateFromTheHand) {
+    for (const double level : {0.3, 0.8}) { // on the gate, and beside it
+        View v;
+        v.view.DelayDrag = true;
+        const QPoint from = v.At(0.32, level);
+        QTest::mouseMove(&v.view, from);
+        QTest::mousePress(&v.view, Qt::LeftButton, {}, from);
+        QTest::mouseMove(&v.view, v.At(0.2, level));
+        QDialog dialog(&v.view);
+        dialog.setWindowModality(Qt::WindowModal);
+        dialog.show();
+        QTest::mouseRelease(&dialog, Qt::LeftButton);
+        dialog.close();
+        QTest::mouseMove(&v.view, v.At(0.1, level));
+        EXPECT_EQ(v.channel.GetParamFloat(Param::DisplayDelay), 0) << level;
+        EXPECT_FLOAT_EQ(v.view.Drawing.Gates[0].Start, 0.25F) << level;
+    }
 }
 
 /// As the accessibility guidelines reckon it: 3 is the least for a line that means something.
