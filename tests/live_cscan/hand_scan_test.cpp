@@ -610,6 +610,33 @@ TEST(HandScan, TellsOfPlacesThatASilenceCostUntilItIsCleared) {
     EXPECT_TRUE(tells(Text::NoDataFromInstrument)) << "in a second silence";
 }
 
+/// Nothing is recorded then.
+TEST(HandScan, LacksNothingByASilenceWhileItIsSaved) {
+    HandDesk desk;
+    desk.Begin();
+    desk.PutProbe(50, 32);
+    for (const bool outlastsIt : {false, true}) {
+        const QString path = desk.ProposedPath();
+        DialogScript script;
+        script.In<QFileDialog>([&](QFileDialog& dialog) {
+            const auto hold = script.Hold();
+            desk.Order("silence on");
+            QTest::qWait(3500);
+            if (!outlastsIt) {
+                desk.Order("silence off");
+                desk.Listen();
+            }
+            QMetaObject::invokeMethod(&dialog, "accept");
+        });
+        desk.Click(Ids::IdSave);
+        ASSERT_TRUE(desk.Soon([&] { return QFile::exists(path) && !desk.IsWaiting(); }));
+        QTest::qWait(outlastsIt ? 3500 : 300);
+        EXPECT_EQ(desk.Status(), outlastsIt ? LangText(Text::NoDataFromInstrument) : QString());
+    }
+    desk.Order("silence off");
+    EXPECT_TRUE(desk.Soon([&] { return desk.Status() == LangText(Text::DataWereMissing); }));
+}
+
 TEST(HandScan, TellsNoSilenceOfAConnectionThatWasLostBehindARecordedScan) {
     HandDesk desk;
     OpenSavedScanOver(desk);

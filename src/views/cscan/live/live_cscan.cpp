@@ -301,6 +301,6 @@ void CDLGT_CScan::OnSilence(bool isNews) {
     FollowState();
     ShowProbe();
     if (!told && !isLost)
-        m_services.TellSilence(Logic().GetName(),
-                               m_shownState.Recording && m_scan && m_scan->Records().Count());
+        m_services.TellSilence(Logic().GetName(), m_shownState.Recording && !m_late && m_scan &&
+                                                      m_scan->Records().Count());
 }

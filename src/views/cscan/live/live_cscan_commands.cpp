@@ -185,6 +185,7 @@ void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
         if (const auto late = std::exchange(m_late, {}))
             for (const auto& [position, scan] : *late)
                 AddAScan(position, scan);
+        m_silence.Restart(); // from here on it costs places
         ShowProbe();
     };
     // A hand lays the probe aside meanwhile, which must not spoil what the file will get. Of what a
