@@ -194,8 +194,10 @@ void CDLG_LineScanDefects::OnSize(const QSize& size) {
 }
 
 bool CDLG_LineScanDefects::event(QEvent* event) {
+    if (event->type() == QEvent::LanguageChange && !m_borrowed)
+        return true; // it was closed, and none of its parts has a scan any more
     const bool handled = CDialogNC::event(event);
-    if (event->type() == QEvent::LanguageChange && m_borrowed)
+    if (event->type() == QEvent::LanguageChange)
         SetTexts();
     // The screen, which has a hole where its view was, stays behind this window.
     const bool moved = event->type() == QEvent::Move || event->type() == QEvent::Resize;
