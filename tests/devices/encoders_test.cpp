@@ -14,6 +14,7 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QListWidget>
+#include <QTest>
 
 namespace {
 
@@ -262,6 +263,7 @@ TEST_P(Encoders, NoCalibrationStartsWhileTheNetworkStandsStill) {
         const QWidget& start = *calibration.FindControl(CEncCalib::Start);
         EXPECT_TRUE(WaitUntil([&] { return start.isEnabled(); }));
         Order("still 1000");
+        QTest::qWait(200); // what was under way arrives
         PressKeys(calibration, {InstrumentKey::Enter});
         Order("roll 150");
         EXPECT_TRUE(WaitUntil([&] { return !start.isEnabled(); }));
