@@ -10,21 +10,33 @@
 #include <QApplication>
 #include <QFileInfo>
 
+/// Beneath its dialogs, which are windows, too.
+static const QWidget* LowestWindow(const QWidget* window) {
+    while (window->parentWidget())
+        window = window->parentWidget();
+    return window;
+}
+
+/// Whose work the box asks about. It stands over the topmost dialog, whether that holds any or not.
+static QWidgetList AskedAbout(const CNoticeBox& box) {
+    QWidgetList holders = QApplication::topLevelWidgets();
+    holders.removeIf([&](const QWidget* window) {
+        const auto* work = dynamic_cast<const IUnsavedWork*>(window);
+        return !work || !window->isVisible() || LowestWindow(window) != LowestWindow(&box) ||
+               work->SaveQuestion() != box.Content().Text;
+    });
+    return holders;
+}
+
 void WorkWatch::SeeQuestions() {
     auto* box = qobject_cast<CNoticeBox*>(QApplication::activeModalWidget());
     if (!box || box == m_question)
         return;
     m_question = box;
-    const bool mayDiscard =
-        std::ranges::any_of(box->Content().Buttons, [](const Notice::Button& button) {
-            return button.Text == LangText(Text::DiscardWork);
-        });
-    if (mayDiscard)
-        QObject::connect(box, &QDialog::finished, box,
-                         [this, window = box->parentWidget()](int answer) {
-                             if (answer != IDCANCEL)
-                                 m_agreed.insert(window);
-                         });
+    QObject::connect(box, &QDialog::finished, box, [this, holders = AskedAbout(*box)](int answer) {
+        if (answer != IDCANCEL)
+            m_agreed.insert(holders.begin(), holders.end());
+    });
 }
 
 QString WorkWatch::FindLoss() {

@@ -1,3 +1,4 @@
+#include "devtools/careless/work_watch.h"
 #include "support/dialog_script.h"
 #include "support/wait_until.h"
 #include "ui/file_dialog.h"
@@ -62,4 +63,30 @@ TEST(UnsavedWork, IsAskedAboutAlsoBelowADialogThatHoldsNone) {
     BeforeLoss(&window, [&] { closed = true; });
     EXPECT_TRUE(WaitUntil([&] { return closed; }, 5000));
     EXPECT_FALSE(idle.isVisible());
+}
+
+/// Else the careless operator fails without a fault.
+TEST(UnsavedWork, IsWatchedAlsoBelowADialogThatHoldsNone) {
+    for (const bool asks : {true, false}) {
+        const QPointer window = new Holder<QWidget>;
+        window->Question = QStringLiteral("Save?");
+        window->show();
+        WorkWatch watch;
+        EXPECT_EQ(watch.FindLoss(), QString());
+        auto* idle = new Holder<QDialog>(window);
+        idle->setModal(true);
+        idle->show();
+        DialogScript script;
+        if (asks) {
+            script.In<CNoticeBox>([&](CNoticeBox& box) {
+                watch.SeeQuestions();
+                box.Control<QAbstractButton>(IDNO).click();
+            });
+            BeforeLoss(window, [&] { delete window; });
+            EXPECT_TRUE(WaitUntil([&] { return !window; }, 5000));
+        } else {
+            delete window;
+        }
+        EXPECT_EQ(watch.FindLoss().isEmpty(), asks);
+    }
 }
