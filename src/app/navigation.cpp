@@ -368,8 +368,12 @@ bool CNavigation::CloseFileWindows() {
             return;
         const auto free = [] { return FileWindowsThat(false); };
         BeforeLoss(free, [=, this] {
-            if (sender && !TellRefusing(sender, CloseSettledWindows()))
-                Navigate(sender, code, result);
+            if (!sender || TellRefusing(sender, CloseSettledWindows()))
+                return;
+            AfterAllDialogs([=, this] { // those that go with their windows
+                if (sender)
+                    Navigate(sender, code, result);
+            });
         });
     };
     return false;

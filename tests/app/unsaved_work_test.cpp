@@ -546,6 +546,38 @@ TEST_F(UnsavedSettings, AreAppliedOrNotWhenTheProgramEnds) {
     }));
 }
 
+/// As on a busy computer.
+TEST_F(UnsavedWork, IsDiscardedOnceAlsoBelowDialogsThatCloseSlowly) {
+    struct : QObject {
+        bool eventFilter(QObject*, QEvent* event) override {
+            if (event->type() == QEvent::Hide)
+                std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            return false;
+        }
+    } slow;
+    bool ended = false;
+    QObject::connect(&navigation, &CNavigation::Ended, &navigation, [&] { ended = true; });
+    navigation.OpenBrowser();
+    const QTemporaryDir folder;
+    ChangeUnit(LengthUnit::Inches);
+    QWidget* window = Open(CopyInto(folder, "lmss", 1));
+    Change(*window);
+    DialogScript script;
+    script.In<CRecordedScreen>([&](CRecordedScreen& view) {
+        view.installEventFilter(&slow);
+        script.In<CPulrecDlg>([&](CPulrecDlg& settings) {
+            settings.installEventFilter(&slow);
+            script.Press<CNoticeBox>(IDNO);
+            LeaveScreen(NavigationScreen(), BrowserResult::Exit);
+        });
+        auto* scan = view.findChild<CCTLT_BaseScan*>();
+        scan->SelectColumn(50);
+        emit scan->SettingsPicked();
+    });
+    emit window->findChild<CMyMenuBar*>()->Command(CmdStripInView);
+    EXPECT_TRUE(WaitUntil([&] { return ended; }, 5000));
+}
+
 TEST_F(UnsavedWork, IsAlsoWhatIsBeingTypedWhenTheProgramEnds) {
     const QTemporaryDir folder;
     bool ended = false;
