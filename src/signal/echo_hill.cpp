@@ -43,14 +43,13 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
     // Too few samples make a short echo look like a slow one.
     halfWave = std::min(halfWave, double(end - m_firstTop));
     m_halfWave = std::max(RoundToInt(halfWave), 1);
-    m_isStump = IsClipped() && 2 * m_flat > end - m_firstTop;
     m_smoothed = std::max(halfWave, 2.0); // fewer show where in the half waves the samples lie
 
     // In decibels a hill is a parabola, but for its foot, which is wider. So the way that the rest
-    // takes to fall to a quarter tells how high a stump was.
+    // takes to fall to a quarter tells how high was what the receiver cut off.
     const int fall = std::max(end - m_firstTop - m_flat, m_flat / 16 + 1);
     const auto energy = [&](int i) {
-        const int cut = m_isStump ? (i - m_firstTop) * (m_firstTop + m_flat - i) : 0;
+        const int cut = (i - m_firstTop) * (m_firstTop + m_flat - i);
         return trace.Energy(i) * (cut > 0 ? std::pow(5, double(cut) / (m_flat + fall) / fall) : 1);
     };
 
@@ -84,18 +83,12 @@ double EchoHill::Difference(std::span<const float> others, int from, int late) c
     constexpr double Higher = 5, BeyondDoubt = 300;
     constexpr double Doubt = 1.2; // so much higher than the fall, or than what follows, may it be
     const int crest = m_highest, end = int(std::min(m_hill.size(), others.size()));
-    // What the receiver cut off was at least so high, and is seen from its first half wave on.
-    const bool isCut = late > 0 && m_isFromCrest && IsClipped();
-    const int behindCrest = isCut ? m_halfWave / 2 : late;
-    const int uncut = std::min(m_unseen + (isCut ? m_firstTop - m_from + m_flat + 1 : 0), end);
     double common = 0, own = 0, all = 0, scale = 0, lowest = others[size_t(crest)];
     for (int i = m_unseen; i < end; ++i) {
         const double mine = m_hill[size_t(i)];
         double height = others[size_t(i)];
         if (i > crest) // what rises again belongs to the next echo
             height = lowest = std::min(height, lowest);
-        if (i < uncut)
-            continue;
         common += height * mine;
         own += mine * mine;
         all += height * height;
@@ -103,17 +96,13 @@ double EchoHill::Difference(std::span<const float> others, int from, int late) c
             scale = common / own;
     }
     double other = all - 2 * scale * common + scale * scale * own;
-    for (int i = m_unseen; i < uncut; ++i) {
-        const double missing = std::max(m_hill[size_t(i)] * scale - others[size_t(i)], 0.0);
-        other += missing * missing;
-    }
     lowest = others[size_t(crest)];
     for (int i = crest - 1; i >= std::max(from, 0); --i) {
         const double height = others[size_t(i)];
         const bool isSeen = i >= m_unseen;
-        const double mine = m_hill[size_t(isSeen ? i : std::min(i + behindCrest, crest))] * scale;
+        const double mine = m_hill[size_t(isSeen ? i : std::min(i + late, crest))] * scale;
         const double excess = height - (isSeen ? mine : Doubt * std::min(mine, lowest));
-        if (excess > 0 && (!isSeen || i >= uncut))
+        if (excess > 0)
             other += (isSeen ? Higher : BeyondDoubt) * excess * excess;
         lowest = std::min(lowest, height);
     }
@@ -140,6 +129,16 @@ static double WhereLevel(std::span<const float> hill, double place, double lengt
         --place;
     const double before = fall(place - 1), here = fall(place);
     return before < 0 && here > 0 ? place - here / (here - before) : place;
+}
+
+/// For how long the highest echo from one place to another is at least a twelfth of its crest.
+static int LengthOf(std::span<const float> hill, int from, int to) {
+    const int last = int(hill.size()) - 1;
+    const auto crest = std::max_element(hill.begin() + std::clamp(from, 0, last),
+                                        hill.begin() + std::clamp(to, 0, last) + 1);
+    const auto isLow = [&](float height) { return height < *crest / 12; };
+    return int(std::find_if(crest, hill.end(), isLow) -
+               std::find_if(std::reverse_iterator(crest), hill.rend(), isLow).base());
 }
 
 /// Where the echo rises that has its crest close to a sample.
@@ -196,10 +195,15 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
         }
     };
     search(first, last, 1, 0);
-    if (m_isStump) { // flank to flank
+    if (IsClipped()) {
         const double flat = m_firstTop + (1 - m_smoothed) / 2;
-        const double latest = found + flat - m_from + m_halfWave / 2.0;
-        return begin + WhereLevel(hills, std::max(latest - begin, 1.0), m_flat) - flat;
+        const double place = std::max(found - m_from + flat - begin, 0.0);
+        // Longer than this, only what rings on in the surface's echo alone can be cut off.
+        const int longest = LengthOf(hills, int(place), int(place) + m_flat);
+        if (m_flat > longest / 4) { // flank to flank
+            const double latest = std::max(place + m_halfWave / 2.0, 1.0);
+            return begin + WhereLevel(hills, latest, std::min(m_flat, longest)) - flat;
+        }
     }
     // Where an echo's half waves are nearly equal, noise may lift one beside its crest, and then a
     // trace begins there. Those that the receiver cuts off are equal, too.

@@ -33,7 +33,6 @@ private:
     int m_crest = 0;
     int m_firstTop;        ///< the sample where the receiver may begin to cut it off,
     int m_flat = 0;        ///< and for how long
-    bool m_isStump;        ///< more than half of it is cut off: the rest fits echoes of any height
     bool m_isFromCrest;    ///< and not from its flank
     int m_halfWave = 1;    ///< in samples
     double m_smoothed = 1; ///< so many heights make one of the hill

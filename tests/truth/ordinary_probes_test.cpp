@@ -90,9 +90,13 @@ void SetUpFor(CPulrec& channel, const Probe& probe) {
     channel.UpdateGates(CPulrec::AllGates);
 }
 
-Count Measure(const Probe& probe) {
+Count Measure(const Probe& probe, std::optional<float> gateStart = {}) {
     CPulrec channel;
     SetUpFor(channel, probe);
+    if (gateStart) {
+        channel.SetParamValue(Param::aStart, *gateStart);
+        channel.UpdateGates(CPulrec::AllGates);
+    }
     // Each probe has noise of its own.
     std::mt19937 random(unsigned(100 * probe.Range + 10 * probe.With.Cycles + probe.Frequency));
     std::uniform_real_distribution<> some(0, 0.2);
@@ -285,6 +289,35 @@ TEST(OrdinaryProbes, AWallHasItsPeakBehindTheRingingOfTheSurface) {
                 CAScan scan = Record(probe, 2, wall, 0);
                 channel.EvaluateGates(scan);
                 EXPECT_NEAR(EchoPath(channel)(scan), wall, Wavelength / 4);
+            }
+}
+
+/// Nobody sees how high it is where the receiver cuts it off, and so a wall may read too thin.
+TEST(OrdinaryProbes, NoWallIsTooThickBehindAHighSurfaceThatRings) {
+    for (const int generation : {1, 2})
+        for (const double surface : {3, 6, 10, 16})
+            for (const double ringing : {0.5, 1.0, 2.0}) {
+                SCOPED_TRACE(testing::Message()
+                             << "generation " << generation << ", " << surface
+                             << " times as high as the wall, rings for " << ringing << " us");
+                Count all;
+                for (const double cycles : {1, 2, 3})
+                    for (const double noise : {0, 5, 10})
+                        for (const double range : {25, 50})
+                            all += Measure({.Frequency = 5,
+                                            .Generation = generation,
+                                            .Mode = MeasuringMode::Flank,
+                                            .With = {.Cycles = cycles,
+                                                     .Ringing = ringing,
+                                                     .Noise = noise,
+                                                     .Clipping = 100},
+                                            .Range = range,
+                                            .Surface = surface},
+                                           10);
+                EXPECT_EQ(all.TooThick, 0);
+                // What rings on for long may hide how long the probe's own echo is.
+                const bool isHidden = surface * ringing > 5;
+                EXPECT_LE(all.False, isHidden ? all.Readings : all.Readings / 50);
             }
 }
 
