@@ -431,17 +431,18 @@ std::optional<Fault> EvaluationWalk::ComparePlaces(const Shown& at,
             }))
             continue;
         const ParamValues& set = notes.SetAt(along);
+        const auto display = DisplayMode(int(set.at(Param::Display)));
         const CPulrec& settings = at.Window->SettingsAt(place);
         for (const Watched& watched : WatchedParams) {
             const float now = settings.GetParamFloat(watched.Id), right = set.at(watched.Id);
             const bool isReadout = watched.Id == Param::MeasValue;
             if (!at.Window->IsSetting(watched.Id) || std::abs(now - right) <= 0.002F ||
-                (isReadout && set.at(Param::aSwitch) == 0))
-                continue; // without the gate there is nothing to read
+                (isReadout && set.at(Param::aSwitch) == 0) || // there is nothing to read
+                (watched.Id == Param::Reject && display == DisplayMode::RF)) // it shows all
+                continue;
             return Fault{QString("%1 in %2").arg(watched.Name, at.Has.Known->Kind),
                          QString("at %1 mm it was %2, and is %3").arg(along).arg(right).arg(now)};
         }
-        const auto display = DisplayMode(int(set.at(Param::Display)));
         const bool hasDepths =
             IsRectified(display) || (display == DisplayMode::RF && at.Has.Known->HalfWave > 0);
         if (!hasDepths || set.at(Param::aSwitch) == 0 || set.at(Param::Reject) > 0 ||
