@@ -197,18 +197,12 @@ Verdict Judge(const SeenPlace& place, const Recording& recording, const ScanSett
             return wrong("a false height", QString("%1 %, not %2").arg(*height).arg(*place.Height));
     }
     if (constexpr double Saturated = 190;
-        place.FirstPeak && right.Taken && right.Height < Saturated) {
-        // An echo may first rise to a lower half wave, and to a far lower one if it rings, or if it
-        // is so high that even that reaches the threshold. In noise the first sample that lies
-        // lower than the one before ends the rise, wherever it is.
+        place.FirstHeight && right.Taken && right.Height < Saturated) {
         const double noise = 2 + settings.Shown.Noise;
-        const bool mayEndSoon = settings.Shown.Cycles > 1 || settings.Shown.Noise > 0 ||
-                                settings.Threshold < right.Height / 10 + noise;
-        const double lowestOfFirst = mayEndSoon ? 0 : 0.4;
-        if (*place.FirstPeak < lowestOfFirst * settings.Kept * right.Height - noise ||
-            *place.FirstPeak > 1.06 * right.Height + noise)
-            return wrong("a false first peak",
-                         QString("%1 %, not %2").arg(right.Height).arg(*place.FirstPeak));
+        if (*place.FirstHeight < 0.9 * settings.Kept * right.Height - noise ||
+            *place.FirstHeight > 1.06 * right.Height + noise)
+            return wrong("a false height of the first echo",
+                         QString("%1 %, not %2").arg(right.Height).arg(*place.FirstHeight));
     }
     return {true};
 }

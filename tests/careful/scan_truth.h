@@ -85,7 +85,7 @@ struct SeenPlace {
     size_t Channel = 0;
     std::optional<double> Height = {}; ///< of its highest echo: percent of the screen or the curve
     bool IsOverCurve = false;
-    std::optional<double> FirstPeak = {}; ///< how high the echo first rises; percent
+    std::optional<double> FirstHeight = {}; ///< of the first one that reaches the threshold
 };
 /// Whether it is so. `settings`: with which the channel is evaluated.
 struct Verdict {

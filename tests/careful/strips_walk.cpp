@@ -155,7 +155,7 @@ std::vector<SeenPlace> PlacesOf(const StripInspection& scan, double unit) {
                                .WasPut = true},
                      .Depth = result.Echo ? std::optional(result.Depth * unit) : std::nullopt,
                      .Channel = channel,
-                     .FirstPeak = 100.0 * double(result.Amplitude)});
+                     .FirstHeight = 100.0 * double(result.Height)});
     }
     return seen;
 }

@@ -500,10 +500,10 @@ TEST_F(StripScreen, TheStandardLevelIsTheEchoThatWasSeenAndLeavesTheGainAlone) {
     edit(TestGain);
     for (const Param gain : {Param::Gain, Param::AGain, Param::BGain})
         EXPECT_EQ(settings.GetParamFloat(gain), TestGain - 3);
-    EXPECT_NEAR(screen.At(0).Evaluate({55, 56})[0].Amplitude, 0.6, 0.03);
+    EXPECT_NEAR(screen.At(0).Evaluate({55, 56})[0].Height, 0.6, 0.03);
     EXPECT_TRUE(boxes.Texts.isEmpty());
     edit(TestGain - 25);
-    EXPECT_NEAR(screen.At(0).Evaluate({55, 56})[0].Amplitude, 0.6, 0.03)
+    EXPECT_NEAR(screen.At(0).Evaluate({55, 56})[0].Height, 0.6, 0.03)
         << "what stays below the gate is no echo";
     EXPECT_TRUE(QTest::qWaitFor([&] { return !boxes.Texts.isEmpty(); }));
     EXPECT_THAT(boxes.Texts, ElementsAre(LangText(Text::GainNeedsEcho)));

@@ -5,6 +5,7 @@
 #include "model/echo_path.h"
 #include "simulator/specimen.h"
 #include "support/line_scan_desk.h"
+#include "views/strips/column_gate.h"
 
 #include <random>
 
@@ -132,6 +133,30 @@ double Deepest(const Probe& probe, double above, double level) {
         deepest = std::max(deepest, depth);
     }
     return deepest;
+}
+
+/// However low its first half wave is, and whatever comes behind it.
+TEST(OrdinaryProbes, AStripTellsHowHighTheFirstEchoIs) {
+    for (const double cycles : {1.0, 2.0, 3.0})
+        for (const double frequency : {2.0, 5.0, 10.0})
+            for (const double noise : {0.0, 5.0}) {
+                SCOPED_TRACE(testing::Message() << cycles << " cycles at " << frequency
+                                                << " MHz, noise " << noise << " %");
+                const Probe probe{
+                    frequency, 2, MeasuringMode::Flank, {.Cycles = cycles, .Noise = noise}};
+                CPulrec channel;
+                SetUpFor(channel, probe);
+                const ColumnGate gate(channel);
+                for (uint64_t shot = 0; shot < 10; ++shot) {
+                    const double water = 2 + double(shot) / 50,
+                                 flaw = water + 11 / SteelPerMicrosecond;
+                    const CAScan wall = Record(probe, water, 16, shot);
+                    EXPECT_NEAR(gate.Measure(wall.Traces()).Height, 0.8, 0.07 + noise / 100);
+                    const CAScan above =
+                        Record(probe, water, 16, shot, {{flaw, 0.5 * CSpecimen::BackWallLevel}});
+                    EXPECT_NEAR(gate.Measure(above.Traces()).Height, 0.4, 0.04 + noise / 100);
+                }
+            }
 }
 
 /// Only loud noise hides which half wave is the crest, and then a wall now and then reads too thin.

@@ -92,10 +92,10 @@ void DrawPeStrip(const Strip& strip, const StripColoring&, const StripLines& lin
             return;
         const float share =
             result.Echo && width > 0 ? std::min((result.Depth - start) / width, 1.0F) : 0;
-        DrawPeColumn(lines.Line(column), share, result.Amplitude);
+        DrawPeColumn(lines.Line(column), share, result.Height);
         lines.Repeat(column);
         if (neighbour.HasData && lines.ShowsStartOf(column))
-            JoinPeDots(lines.Line(column), neighbour.Amplitude, result.Amplitude);
+            JoinPeDots(lines.Line(column), neighbour.Height, result.Height);
     });
 }
 
