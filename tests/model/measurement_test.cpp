@@ -141,19 +141,22 @@ TEST_F(Measurement, InterfaceEchoIsCutOffWithThePartBeforeIt) {
     }
 }
 
+/// With its first half wave, upwards or downwards.
 TEST_F(Measurement, InterfaceEchoIsFoundAboveTheNoiseInEachDisplay) {
     LookForSurface(20);
-    std::vector<SyntheticEcho> echoes = {{200 / 799.0, 0.9}};
-    for (int noise = 10; noise < 180; noise += 10)
-        echoes.push_back({noise / 799.0, 0.04});
-    for (const DisplayMode display : {DisplayMode::FullWave, DisplayMode::Logarithmic}) {
-        SCOPED_TRACE(int(display));
-        channel.ChangeParamValue(Display, ValueOf(display));
-        channel.UpdateGates(CPulrec::AllGates);
-        CAScan scan = AScanWith(echoes, 800);
-        ASSERT_TRUE(channel.SplitIEAScan(scan));
-        EXPECT_NEAR(scan.IETime, 3 + 198 * 0.125, 0.3);
-    }
+    using enum DisplayMode;
+    for (const double first : {0.9, -0.9})
+        for (const DisplayMode display : {FullWave, Negative, Positive, Spectrum, Logarithmic}) {
+            SCOPED_TRACE(testing::Message() << first << ' ' << int(display));
+            std::vector<SyntheticEcho> echoes = {{200 / 799.0, first}, {210 / 799.0, -first}};
+            for (int noise = 10; noise < 180; noise += 10)
+                echoes.push_back({noise / 799.0, 0.04});
+            channel.ChangeParamValue(Display, ValueOf(display));
+            channel.UpdateGates(CPulrec::AllGates);
+            CAScan scan = AScanWith(echoes, 800);
+            ASSERT_TRUE(channel.SplitIEAScan(scan));
+            EXPECT_NEAR(scan.IETime, 3 + 198 * 0.125, 0.3);
+        }
 }
 
 /// The range begins with the surface and has 400 samples, 0.167 microseconds or 0.25 mm each. The

@@ -211,6 +211,25 @@ TEST_P(BehindWater, TheWallIsAsThickInAViewedGateBehindAClippedSurface) {
         }
 }
 
+/// A half wave that the display doesn't show may be the first of the surface.
+TEST_P(BehindWater, TheWallIsAsThickInEachDisplayBehindAClippedSurface) {
+    constexpr double TenthOfWavelength = 0.3;
+    Order("habit clipping 100");
+    Order("habit surface 10");
+    Order("habit cycles 2");
+    Order("habit rise 0.4");
+    OpenOverWall();
+    Set(Param::PulseWidth, 42); // 2 MHz
+    Set(Param::IEThreshold, 40);
+    for (const DisplayMode display :
+         {DisplayMode::FullWave, DisplayMode::Negative, DisplayMode::Positive}) {
+        SCOPED_TRACE(int(display));
+        Set(Param::Display, ValueOf(display));
+        AwaitRecords();
+        EXPECT_TRUE(Reads(12, TenthOfWavelength));
+    }
+}
+
 /// The end of the search is in sight as well, and can be dragged.
 TEST_P(BehindWater, AViewedGateStaysWhereItIsWithAnotherSearch) {
     Order("water 10"); // 13.5 microseconds

@@ -122,16 +122,17 @@ bool CPulrec::SplitIEAScan(CAScan& scan) const {
     // gates correct must not raise the echo.
     const CAScanProcParams params = scan.GetProcParams();
     CAScanProcParams plain = params;
-    plain.Fixed |= PP_FIX_TCG | PP_FIX_ZONE_A | PP_FIX_ZONE_B | PP_NO_STANDARD_LEVEL;
+    plain.Fixed |=
+        PP_FIX_DISPLAY | PP_FIX_TCG | PP_FIX_ZONE_A | PP_FIX_ZONE_B | PP_NO_STANDARD_LEVEL;
     plain.TcgOn = plain.ZoneA.On = plain.ZoneB.On = false;
-    if (GetDisplayMode() == DisplayMode::Logarithmic) { // there, noise is as high as the threshold
-        plain.Fixed |= PP_FIX_DISPLAY;
-        plain.DisplayMode = DisplayMode::FullWave;
-    }
+    // The surface may begin with the half wave that a display hides. In RF the threshold has a
+    // side, and recorded gate views count from flank to flank, as both are shown.
+    const DisplayMode display = GetDisplayMode();
+    plain.DisplayMode =
+        display == DisplayMode::RF || InGateView() ? display : DisplayMode::FullWave;
+    const bool bipolar = !IsRectified(plain.DisplayMode);
     scan.Invalidate();
     ProcessAScan(scan, plain);
-    const DisplayMode display = GetDisplayMode();
-    const bool bipolar = display == DisplayMode::RF || display == DisplayMode::Spectrum;
     const int percent = GetParamInt(Param::IEThreshold);
     const float threshold = float(bipolar ? RfOrdinateOf(percent) : OrdinateOf(percent));
     const bool downwards = bipolar && threshold <= MiddleOrdinate;
