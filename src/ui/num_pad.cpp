@@ -158,11 +158,10 @@ void CDLG_NumPad::OnPaint(QPainter& painter) {
         painter.fillRect(note, QColor(176, 0, 32));
     painter.setPen(m_refused ? QColor(Qt::white) : ThemeColor(ThemeText));
     painter.setFont(UiFont(8.5));
-    DrawFittingText(painter, note.adjusted(2, 0, -2, 0), m_note);
+    DrawFittingText(painter, note.adjusted(2, 0, -2, 0), Display().accessibleDescription());
 }
 
 void CDLG_NumPad::ShowNote(const QString& text, bool refused) {
-    m_note = text;
     m_refused = refused;
     Display().setAccessibleDescription(text);
     Client()->update();

@@ -73,7 +73,6 @@ private:
 
     int m_decimals = 1;
     std::optional<Limits> m_limits;
-    QString m_note;
     bool m_refused = false;
     bool m_wasTyped = false;
     /// A digit behind the last decimal has rounded the number; those behind it say nothing more.
