@@ -70,9 +70,10 @@ TEST_F(DefectControls, AnEndIsTakenAsItWasTypedHoweverLongTheColumnsAre) {
         panel.SetUp(defects, {.ScanLength = 100, .PositionStep = c.Column, .Imperial = c.Imperial});
         panel.ShowDefect(1);
         panel.show();
-        panel.findChildren<CParamControl*>().at(1)->OnEditValue();
-        auto* pad = panel.findChild<CDLG_NumPad*>();
-        ASSERT_TRUE(pad);
+        panel.OnKey(InstrumentKey::F2);
+        panel.OnKey(InstrumentKey::Enter);
+        CDLG_NumPad* pad = nullptr;
+        ASSERT_TRUE(QTest::qWaitFor([&] { return (pad = panel.findChild<CDLG_NumPad*>()); }));
         QTest::keyClicks(pad->findChild<QLineEdit*>(), QLatin1String(c.Typed));
         QTest::keyClick(pad, Qt::Key_Return);
         EXPECT_EQ(defects[1].End, c.End);

@@ -20,11 +20,13 @@ CCTL_DefectEdit::CCTL_DefectEdit(QWidget* parent)
     : QWidget(parent), m_tall(GetAppPreferences().StripsOrientation == 1) {
     for (const End end : {StartEnd, FarEnd}) {
         CParamControl& control = m_ends[end];
-        control.SetKeyIndex(end);
         control.SetTopLine(end == StartEnd);
-        connect(&control, &CParamControl::Clicked, this, [this, end] { SelectEnd(end); });
         connect(&control, &CParamControl::ValueChanged, this, [this, end] { OnEndMoved(end); });
     }
+    m_selection.SetControls({&m_ends[StartEnd], &m_ends[FarEnd]});
+    m_selection.OnlyEnabled = true;
+    // A status that keeps the focus would take the digits that are typed next.
+    connect(&m_selection, &ParamSelection::Chosen, &m_status, &QWidget::clearFocus);
     for (QLabel* label : {&m_title, &m_statusLabel})
         label->setFont(UiFont(9));
     connect(&m_status, &QComboBox::activated, this, &CCTL_DefectEdit::OnStatusChanged);
@@ -55,7 +57,8 @@ void CCTL_DefectEdit::ShowDefect(int32_t id) {
     m_id = defect ? id : -1;
     m_kept = defect ? *defect : CDefectRecord();
     Refresh();
-    SelectEnd(defect ? StartEnd : -1);
+    m_selection.Select(defect ? StartEnd : ParamSelection::NoControl);
+    m_status.clearFocus();
 }
 
 void CCTL_DefectEdit::TakeStatus() {
@@ -139,13 +142,6 @@ void CCTL_DefectEdit::UpdateParamLimits() {
     }
 }
 
-void CCTL_DefectEdit::SelectEnd(int end) {
-    m_status.clearFocus(); // or it would take the digits that are typed next
-    m_selectedEnd = Current() ? end : -1;
-    for (const End each : {StartEnd, FarEnd})
-        m_ends[each].SetSelected(each == m_selectedEnd);
-}
-
 void CCTL_DefectEdit::OnEndMoved(End end) {
     CDefectRecord* defect = Current();
     if (!defect)
@@ -156,19 +152,6 @@ void CCTL_DefectEdit::OnEndMoved(End end) {
     UpdateParamLimits();
     UpdateModifiedState();
     emit Edited(m_id);
-}
-
-void CCTL_DefectEdit::OnKey(InstrumentKey key) {
-    if (!Current())
-        return;
-    if (key == InstrumentKey::F1 || key == InstrumentKey::F2) {
-        const End end = key == InstrumentKey::F1 ? StartEnd : FarEnd;
-        end == m_selectedEnd ? m_ends[end].OnNextStepSize() : SelectEnd(end);
-    } else if (key == InstrumentKey::Left) {
-        m_ends[size_t(m_selectedEnd)].OnStepDown();
-    } else if (key == InstrumentKey::Right) {
-        m_ends[size_t(m_selectedEnd)].OnStepUp();
-    }
 }
 
 // --- Status and channels

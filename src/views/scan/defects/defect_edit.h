@@ -1,5 +1,6 @@
 #pragma once
 
+#include "setup/param_selection.h"
 #include "ui/param_control.h"
 #include "views/scan/defect_record.h"
 
@@ -10,8 +11,6 @@
 
 #include <array>
 #include <deque>
-
-enum class InstrumentKey;
 
 /// What the edit panel has to know of a scan.
 struct DefectEditSetup {
@@ -50,8 +49,8 @@ public:
     /// Empties the panel, if there was anything to take back.
     void RevertChanges();
     void DeleteDefect();
-    /// F1 and F2 choose an end or its next step size, left and right move it.
-    void OnKey(InstrumentKey key);
+    /// See ParamSelection.
+    void OnKey(InstrumentKey key) { m_selection.OnKey(key); }
 
     /// Its form; at first it follows the operator's choice for strips.
     void SetTall(bool tall);
@@ -75,7 +74,6 @@ private:
     void Refresh();
     void DefineParams();
     void UpdateParamLimits();
-    void SelectEnd(int end);
     void OnEndMoved(End end);
     void OnStatusChanged(int index);
     void ToggleChannel(int index);
@@ -89,12 +87,12 @@ private:
     DefectEditSetup m_setup;
     int32_t m_id = -1;
     CDefectRecord m_kept; ///< as it was when it was shown or last applied
-    int m_selectedEnd = StartEnd;
-    bool m_tall; ///< beside strips that run from top to bottom
+    bool m_tall;          ///< beside strips that run from top to bottom
 
     std::array<CPulrecParam, 2> m_params;
     QLabel m_title{this};
     std::array<CParamControl, 2> m_ends{CParamControl(this), CParamControl(this)};
+    ParamSelection m_selection;
     QGroupBox m_channelGroup{this};
     std::deque<QCheckBox> m_channels;
     QLabel m_statusLabel{this};
