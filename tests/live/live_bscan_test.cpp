@@ -12,6 +12,8 @@
 
 namespace {
 
+using namespace std::chrono_literals;
+
 using LiveBScanEverywhere = LiveBScanTest;
 using LiveBScanHardware = LiveBScanTest;
 using LiveBScanScreen = LiveBScanTest;
@@ -610,9 +612,9 @@ TEST_P(LiveBScanHardware, MeasuresItsRateOnceForTheSameSettings) {
 /// Else all later scans with these settings would be coarse.
 TEST_P(LiveBScanHardware, ASilenceIsNoPartOfTheRate) {
     SteppedLineScreen<CBScanDialog> screen(ScanStage::BScan);
-    EXPECT_GT(screen.RateDespite(Instrument, "still 60000", "still 0", "BScanInit"), 50);
+    EXPECT_NEAR(screen.RateDespite(Instrument, "still 60000", "still 0", "BScanInit"), 100, 3);
     Send(&screen, {MessageId::F10Key, int(Key::F5)}); // again
-    EXPECT_GT(screen.RateDespite(Instrument, "silence on", "silence off", "BScanInit"), 50);
+    EXPECT_NEAR(screen.RateDespite(Instrument, "silence on", "silence off", "BScanInit"), 100, 3);
 }
 
 TEST_P(LiveBScanScreen, KeepsTheScanWhateverHappensToTheInstrument) {

@@ -111,7 +111,7 @@ TEST_P(LiveTofdHardware, NeitherASilenceNorAveragingIsPartOfTheRate) {
     };
     SteppedLineScreen<CTOFDDlg> screen(ScanStage::Tofd);
     EXPECT_TRUE(averages(0));
-    EXPECT_GT(screen.RateDespite(Instrument, "still 60000", "still 0", "TOFDInit"), 50);
+    EXPECT_NEAR(screen.RateDespite(Instrument, "still 60000", "still 0", "TOFDInit"), 100, 3);
     EXPECT_TRUE(averages(10)) << "in the scan";
 }
 

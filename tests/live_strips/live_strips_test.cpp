@@ -388,7 +388,7 @@ TEST_P(LiveStripsHardware, MeasuresItsRateOnceForEachSetUp) {
 
 TEST_P(LiveStripsHardware, ASilenceIsNoPartOfTheRate) {
     SteppedLineScreen<CDLG_MultiStrip> screen(ScanStage::MultiStrip);
-    EXPECT_GT(screen.RateDespite(Instrument, "still 60000", "still 0", "MultiStripInit"), 50);
+    EXPECT_NEAR(screen.RateDespite(Instrument, "still 60000", "still 0", "MultiStripInit"), 100, 3);
 }
 
 TEST_P(LiveStripsHardware, TheSlowRateOfTheSetUpDoesNotHoldItBack) {

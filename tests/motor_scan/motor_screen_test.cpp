@@ -657,12 +657,11 @@ TEST(MotorScreen, ASilenceIsNoPartOfTheRate) {
     for (const int generation : {1, 2}) {
         MotorDesk desk(MotorPatch(), int16_t(generation));
         desk.BeginToMeasure();
+        desk.Screen->TimePasses = true;
         desk.Order("still 60000");
         ASSERT_TRUE(desk.Soon([] { return !InstrumentLink().HeardFor(); }));
         desk.Screen->Time += 5s;
         desk.Order("still 0");
-        ASSERT_TRUE(desk.Soon([] { return HearsInstrument(); }) && desk.Instrument.Measures(1000));
-        desk.Screen->Time += 5s;
         ASSERT_TRUE(desk.Soon([&] { return !desk.IsWaiting(); }));
         const QByteArray sent =
             desk.Instrument.Simulator.Received(generation == 1 ? 4129 : 4130).last();

@@ -6,20 +6,24 @@
 #include "platform/paths.h"
 #include "support/connected_instrument.h"
 #include "support/dialog_script.h"
+#include "support/rate_in_silence.h"
 #include "views/cscan/cscan_file.h"
 #include "views/cscan/live/live_cscan.h"
 
 #include <QLabel>
 #include <QPainter>
 
-/// A live C-scan whose time passes only when the test says so.
+/// A live C-scan whose time passes only when the test says so, or with what it hears.
 struct SteppedCScan : CDLGT_CScan {
     LiveTime Now() const override { return Time; }
     intptr_t OnMessage(const Message& message) override {
         Records += message.id == MessageId::AScanData;
+        if (TimePasses)
+            Time += TimeOfHeard(message);
         return CDLGT_CScan::OnMessage(message);
     }
     LiveTime Time{};
+    bool TimePasses = false;
     int Records = 0;
 };
 

@@ -4,10 +4,19 @@
 #include "support/connected_instrument.h"
 #include "ui/progress.h"
 #include "ui/screen.h"
+#include "views/live/live_ascan.h"
 #include "views/live/rate_measurement.h"
 
-/// A live screen along a line whose time passes only when the test says so, however busy the
-/// machine is.
+/// The time that passes with what a live screen has heard, however busy the machine is: a second
+/// for 100 A-scans, and none in a pause.
+inline LiveTime TimeOfHeard(const Message& message) {
+    const auto* record = message.Data<const CLinkDataRecord*>();
+    const CChannelAScans* item =
+        record && HearsInstrument() ? ActiveChannelItem(**record) : nullptr;
+    return item ? item->scans.size() * std::chrono::milliseconds(10) : LiveTime();
+}
+
+/// A live screen along a line that lives by that time.
 template <class Screen>
 struct SteppedLineScreen : Screen {
     explicit SteppedLineScreen(ScanStage kind) {
@@ -15,21 +24,21 @@ struct SteppedLineScreen : Screen {
         this->show();
     }
     LiveTime Now() const override { return Time; }
+    intptr_t OnMessage(const Message& message) override {
+        Time += TimeOfHeard(message);
+        return Screen::OnMessage(message);
+    }
     bool IsCounting() const { return this->template findChild<CProgressDlg*>() != nullptr; }
 
     /// The A-scans a second that it stores below `key`, when it hears nothing for a while as it
     /// counts them.
     double RateDespite(ConnectedInstrument& instrument, const char* silence, const char* end,
                        const QString& key) {
-        using namespace std::chrono_literals;
-        while (!IsCounting() && instrument.IsHeardOut())
-            Time += 1s;
+        EXPECT_TRUE(WaitUntil([this] { return IsCounting(); }));
         instrument.Simulator.Order(silence);
         EXPECT_TRUE(WaitUntil([] { return !HearsInstrument(); }));
-        Time += 5s;
+        Time += std::chrono::seconds(5);
         instrument.Simulator.Order(end);
-        EXPECT_TRUE(WaitUntil([] { return HearsInstrument(); }) && instrument.Measures(600));
-        Time += 3s;
         EXPECT_TRUE(WaitUntil([this] { return !IsCounting(); }));
         int32_t count = 0;
         CRegistry("KAVORN\\PELVISTA\\" + key).ReadInt("ProcessedAScans", count);
