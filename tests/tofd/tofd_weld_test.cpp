@@ -343,8 +343,10 @@ TEST_F(TofdWeld, StraighteningFollowsACouplingThatJumps) {
     constexpr int From = 290;
     const double wander = 0.1;
     const CWeldSpecimen weld({.Wander = wander}, 7);
-    for (const double cycles : {1, 2, 3}) {
-        Load({.Weld = {.Cracks = {}, .Wander = wander}, .With = {.Cycles = cycles, .Noise = 10}});
+    for (const auto& [cycles, thickness] :
+         {std::pair(1., 30.), {2, 30}, {3, 30}, {2, 200}, {2.5, 200}}) {
+        Load({.Weld = {.Thickness = thickness, .Cracks = {}, .Wander = wander},
+              .With = {.Cycles = cycles, .Noise = 10}});
         const auto recorded = std::exchange(m_scan, nullptr);
         for (const int jump : {-40, -20, -12, 12, 20, 40}) {
             m_scan = TofdData::CreateMap({.Separation = recorded->ProbeSeparation,
@@ -369,9 +371,13 @@ TEST_F(TofdWeld, StraighteningFollowsACouplingThatJumps) {
             for (const int reference : {60, 350}) {
                 const int wave = 201 + int(std::lround(timeAt(reference)));
                 ASSERT_TRUE(m_scan->StraightenColumns({0, 550, wave - 20, wave + 30, reference}));
-                for (int column = 0; column <= 550; column += 10)
+                for (int column = 0; column <= 550; column += 10) {
+                    if (column == From && thickness == 200) // without a back wall it takes a few
+                        continue;
                     EXPECT_NEAR(m_scan->ShiftAt(column), timeAt(column) - timeAt(reference), 4)
-                        << column << ' ' << jump << ' ' << reference << ' ' << cycles;
+                        << column << ' ' << jump << ' ' << reference << ' ' << cycles << ' '
+                        << thickness;
+                }
             }
         }
     }

@@ -72,7 +72,9 @@ public:
     }
 
 private:
-    static constexpr float Never = -1e9F, CostOfSample = 1;
+    static constexpr float Never = -1e9F;
+    /// With less, noise bends the way; with more, it stays a cycle aside behind a jump or a crack.
+    static constexpr float CostOfSample = 0.2F;
     struct Column {
         int First = 0;                ///< of the places that it may have here
         std::vector<int> Before = {}; ///< for each, the best one in the column before
