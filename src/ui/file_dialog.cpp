@@ -282,13 +282,10 @@ protected:
         m_name->clear();
     }
 
-    /// F11 confirms. The name's edit and its list of completions would keep the key.
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (watched == m_accept && event->type() == QEvent::EnabledChange)
             EnableAccept();
-        const auto* key =
-            event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
-        if (!key || key->key() != Qt::Key_F11 || key->isAutoRepeat())
+        if (!Confirms(*event))
             return QFileDialog::eventFilter(watched, event);
         if (QWidget* completions = QApplication::activePopupWidget())
             completions->hide();
@@ -298,6 +295,17 @@ protected:
 
 private:
     static constexpr int TypeColumn = 2, DateColumn = 3;
+
+    /// F11, or a click on the button: the name's edit and its list of completions would keep them.
+    bool Confirms(const QEvent& event) const {
+        if (event.type() == QEvent::MouseButtonPress && QApplication::activePopupWidget()) {
+            const QPointF place = static_cast<const QMouseEvent&>(event).globalPosition();
+            return m_accept->rect().contains(m_accept->mapFromGlobal(place.toPoint()));
+        }
+        const auto* key =
+            event.type() == QEvent::KeyPress ? static_cast<const QKeyEvent*>(&event) : nullptr;
+        return key && key->key() == Qt::Key_F11 && !key->isAutoRepeat();
+    }
 
     /// Qt would do so only for the whole name of a file that it lists.
     void EnableAccept() {

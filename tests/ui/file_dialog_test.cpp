@@ -384,6 +384,27 @@ TEST_F(FileDialogs, ANameMayBeginWithThatOfAFolder) {
               folder.filePath(QStringLiteral("Seam 3.lbsi")));
 }
 
+TEST_F(FileDialogs, OneClickSavesAlsoWhileNamesThatBeginSoAreProposed) {
+    QFile other(In("Seam 3.lbsi"));
+    ASSERT_TRUE(other.open(QIODevice::WriteOnly));
+    QTimer::singleShot(0, qApp, [] {
+        auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(dialog);
+        EXPECT_TRUE(
+            ListedFile(*dialog->findChild<QTreeView*>(), QStringLiteral("Seam 3.lbsi")).isValid());
+        auto* edit = dialog->findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+        edit->selectAll();
+        QTest::keyClicks(edit, QStringLiteral("Seam"));
+        EXPECT_TRUE(QTest::qWaitFor([] { return QApplication::activePopupWidget(); }));
+        const auto* save = dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Save);
+        QTest::mouseClick(dialog->windowHandle(), Qt::LeftButton, {},
+                          save->mapTo(dialog, save->rect().center()));
+        if (dialog->isVisible())
+            dialog->reject();
+    });
+    EXPECT_EQ(ShowSaveFileDialog(&window, Options()), In("Seam.lbsi"));
+}
+
 TEST_F(FileDialogs, AnInchMarkIsPartOfTheName) {
     const QString name = QStringLiteral("Pipe 12\" seam 3.lbsi");
     const auto answer = [](std::function<void(QFileDialog&)> choose) {
