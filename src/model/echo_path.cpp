@@ -94,7 +94,7 @@ double EchoPath::SampleInPiece(const TraceRecord& traces, const Surface& surface
     const EchoHill& echo = *surface.Echo;
     const Crests crests = CrestsOf(traces);
     double behind = echo.ToNext(crests, sample, point == EchoPoint::Peak);
-    if (m_preciseTimes && traces.HasTimes()) { // they tell the crest within its sample
+    if (m_preciseTimes && traces.HasTimes() && !echo.IsClipped()) { // the crest's own times
         const int crest = echo.Crest() + RoundToInt(behind), aside = echo.HalfWave() / 2 + 1;
         behind =
             crests.Place(crests.Highest(crest - aside, crest + aside)) - crests.Place(echo.Crest());

@@ -32,12 +32,16 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
     }
     double halfWave = trace.HalfWave(from, m_firstTop + 2 * longestHalfWave);
     const double highest = trace.Height(m_firstTop);
+    // What the receiver cuts off is equally high, but for a little noise.
+    const auto isTop = [&](int i) { return trace.Height(i) > 0.98 * highest; };
+    for (m_firstTop = from; !isTop(m_firstTop);)
+        ++m_firstTop;
     m_isFromCrest = trace.Height(from) > 0.7 * highest;
     int end = m_firstTop; // it is much lower from here on
     for (int i = m_firstTop; i <= std::min(end + int(halfWave) + 2, trace.Last()); ++i) {
         if (trace.Height(i) > highest / 4)
             end = i;
-        if (trace.Height(i) > 0.98 * highest)
+        if (isTop(i))
             m_flat = i - m_firstTop;
     }
     // Too few samples make a short echo look like a slow one.

@@ -19,8 +19,10 @@ struct Probe {
     double Range = 50; ///< mm
     float Gate = 25;   ///< thresholds, in percent of the screen
     double SurfaceGate = 20;
-    double Surface = 1.5;  ///< times as high as the wall
-    bool OneSided = false; ///< the display shows one side of the zero line, and gates follow it
+    double Surface = 1.5;   ///< times as high as the wall
+    bool OneSided = false;  ///< the display shows one side of the zero line, and gates follow it
+    bool WithTimes = false; ///< of each sample, which older hardware sends on demand
+    int Hiss = 0;           ///< of what the receiver cuts off: samples differ by up to so much
 };
 
 constexpr double Wall = 12; // mm
@@ -55,9 +57,16 @@ CAScan Record(const Probe& probe, double water, double wall, uint64_t shot,
                              });
     PulseSettings pulse{.Range = probe.Range, .With = with};
     pulse.Delay = double(start - gate.Maximum.begin()) / 80;
-    const RawTraces raw = Receive(echoes, reception, pulse);
+    RawTraces raw = Receive(echoes, reception, pulse);
+    std::minstd_rand random(unsigned(shot) + 1);
+    for (int32_t& sample : raw.Maximum)
+        sample += int32_t(random() % unsigned(2 * probe.Hiss + 1)) - probe.Hiss;
     CAScan scan(pulse.SampleCount);
-    scan.SetData(PackSamples(raw.Maximum), PackSamples(raw.Minimum));
+    if (probe.WithTimes)
+        scan.SetData(PackSamples(raw.Maximum), PackSamples(raw.Minimum), raw.MaximumTimes,
+                     raw.MinimumTimes);
+    else
+        scan.SetData(PackSamples(raw.Maximum), PackSamples(raw.Minimum));
     return scan;
 }
 
@@ -73,6 +82,7 @@ struct Count {
 
 void SetUpFor(CPulrec& channel, const Probe& probe) {
     channel.Recorded = true;
+    channel.ExtraTOFAccuracy = probe.WithTimes;
     // Behind the surface, which rings for longer at lower frequencies.
     const float start = float(std::min(3 + 4 * probe.With.Cycles / probe.Frequency, 7.5));
     for (const auto& [param, value] :
@@ -349,10 +359,13 @@ TEST(OrdinaryProbes, NoWallIsTooThickBehindAHighSurfaceThatRings) {
 /// The receiver cuts the surface's echo off, which hides its crest, but not the wall's. Steel in
 /// water returns eight times as much from its surface as from behind.
 TEST(OrdinaryProbes, AWallIsAsThickBehindASurfaceFarTooHighForTheReceiver) {
-    for (const int generation : {1, 2})
+    constexpr int Percent = int(CSpecimen::BackWallLevel / 80);
+    for (const auto& [generation, withTimes, hiss] :
+         {std::tuple{1, false, 0}, {1, true, 0}, {2, false, 0}, {2, false, Percent / 2}})
         for (const double surface : {2, 3, 8, 12}) {
-            SCOPED_TRACE(testing::Message() << "generation " << generation << ", " << surface
-                                            << " times as high as the wall");
+            SCOPED_TRACE(testing::Message()
+                         << "generation " << generation << (withTimes ? ", with times, " : ", ")
+                         << surface << " times as high as the wall, hiss " << hiss);
             Count all;
             for (const double cycles : {1.0, 1.5, 2.0, 2.5, 3.0})
                 for (const double part : {0.2, 0.3, 0.5}) // of the echo, in which it rises
@@ -367,7 +380,9 @@ TEST(OrdinaryProbes, AWallIsAsThickBehindASurfaceFarTooHighForTheReceiver) {
                                                      .Noise = noise,
                                                      .Clipping = 100},
                                             .Range = range,
-                                            .Surface = surface});
+                                            .Surface = surface,
+                                            .WithTimes = withTimes,
+                                            .Hiss = hiss});
             EXPECT_LE(all.False, all.Readings / 50);
             EXPECT_LE(all.TooThick, 1);
         }
