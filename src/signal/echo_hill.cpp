@@ -135,14 +135,21 @@ static double WhereLevel(std::span<const float> hill, double place, double lengt
     return before < 0 && here > 0 ? place - here / (here - before) : place;
 }
 
-/// For how long the highest echo from one place to another is at least a twelfth of its crest.
-static int LengthOf(std::span<const float> hill, int from, int to) {
-    const int last = int(hill.size()) - 1;
-    const auto crest = std::max_element(hill.begin() + std::clamp(from, 0, last),
-                                        hill.begin() + std::clamp(to, 0, last) + 1);
-    const auto isLow = [&](float height) { return height < *crest / 12; };
-    return int(std::find_if(crest, hill.end(), isLow) -
-               std::find_if(std::reverse_iterator(crest), hill.rend(), isLow).base());
+/// The crest of the echo that rises from a sample on, without a longer dip.
+static int CrestOf(std::span<const float> hill, int from, int longestDip) {
+    int crest = from;
+    for (int i = from; i <= std::min(crest + longestDip, int(hill.size()) - 1); ++i)
+        if (hill[size_t(i)] > hill[size_t(crest)])
+            crest = i;
+    return crest;
+}
+
+/// For how long an echo is at least a twelfth of its crest.
+static int LengthOf(std::span<const float> hill, int crest) {
+    const auto top = hill.begin() + crest;
+    const auto isLow = [&](float height) { return height < *top / 12; };
+    return int(std::find_if(top, hill.end(), isLow) -
+               std::find_if(std::reverse_iterator(top), hill.rend(), isLow).base());
 }
 
 /// Where the echo rises that has its crest close to a sample.
@@ -157,7 +164,7 @@ int EchoHill::FlankOf(const Crests& trace, int crest) const {
 
 double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const int flank = isCrest ? FlankOf(trace, sample) : sample;
-    const int toCrest = m_crest - m_from, length = int(m_hill.size()) - m_unseen;
+    const int toCrest = m_crest - m_from;
     // A gate that follows one side finds an echo a half wave late. One that begins before that
     // would be too low for it.
     const int earliest = flank - int(std::ceil(m_smoothed)) - m_halfWave;
@@ -166,7 +173,8 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
 
     thread_local std::vector<float> hills, between; // a C-scan has millions of echoes
     hills.clear();
-    const int begin = first - 1 - m_unseen, end = last + 2 * (length + m_halfWave);
+    const int begin = first - 1 - m_unseen;
+    const int end = last + 2 * (int(m_hill.size()) - m_unseen + m_halfWave);
     for (int i = begin; i <= std::min(end, trace.Last() + int(m_smoothed)); ++i)
         hills.push_back(i >= 0 && i <= trace.Last() ? float(trace.Energy(i)) : 0);
     Smooth(hills, m_smoothed);
@@ -200,14 +208,16 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     };
     search(first, last, 1, 0);
     if (IsClipped()) {
+        const int crest = CrestOf(hills, flank - begin, 2 * m_halfWave);
+        const int longest = LengthOf(hills, crest);
         const double flat = m_firstTop + (1 - m_smoothed) / 2;
-        const double place = std::max(found - m_from + flat - begin, 0.0);
-        // Longer than this, only what rings on in the surface's echo alone can be cut off.
-        const int longest = LengthOf(hills, int(place), int(place) + m_flat);
-        if (m_flat > longest / 4) { // flank to flank
-            const double latest = std::max(place + m_halfWave / 2.0, 1.0);
-            return begin + WhereLevel(hills, latest, std::min(m_flat, longest)) - flat;
-        }
+        double place = found - m_from + flat - begin;
+        if (m_flat > longest) // it rings on by itself, which makes it no higher
+            place = std::max(place, crest - longest / 2.0);
+        if (m_flat > longest / 4) // flank to flank
+            return begin - flat +
+                   WhereLevel(hills, std::max(place + m_halfWave / 2.0, 1.0),
+                              std::min(m_flat, longest));
     }
     // Where an echo's half waves are nearly equal, noise may lift one beside its crest, and then a
     // trace begins there. Those that the receiver cuts off are equal, too.
