@@ -34,8 +34,9 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
     const double highest = trace.Height(m_firstTop);
     // What the receiver cuts off is equally high, but for a little noise.
     const auto isTop = [&](int i) { return trace.Height(i) > 0.98 * highest; };
-    for (m_firstTop = from; !isTop(m_firstTop);)
-        ++m_firstTop;
+    for (int i = m_firstTop; i >= from; --i)
+        if (isTop(i))
+            m_firstTop = i;
     m_isFromCrest = trace.Height(from) > 0.7 * highest;
     int end = m_firstTop; // it is much lower from here on
     for (int i = m_firstTop; i <= std::min(end + int(halfWave) + 2, trace.Last()); ++i) {
