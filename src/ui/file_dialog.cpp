@@ -26,7 +26,6 @@
 
 #include <QApplication>
 #include <QComboBox>
-#include <QCompleter>
 #include <QDateTime>
 #include <QDialogButtonBox>
 #include <QFileDialog>
@@ -224,8 +223,10 @@ public:
             list->hideColumn(TypeColumn); // the desktop knows none of our types
             list->setItemDelegateForColumn(DateColumn, new DatesOfFiles(list));
         }
-        // With its list of completions open, Qt would leave a folder marked that the name began
-        // with, and go there in place of taking the name.
+        // The files are listed already, and a second list would keep keys and clicks to itself.
+        m_name->setCompleter(nullptr);
+        // Qt leaves a folder marked that the name began with, and would go there in place of taking
+        // the name.
         connect(m_name, &QLineEdit::textEdited, this,
                 [files = findChild<QTreeView*>()] { files->selectionModel()->clearSelection(); });
         connect(m_name, &QLineEdit::textChanged, this, &DesktopDialog::EnableAccept);
@@ -238,7 +239,6 @@ public:
         KeepQtFromAsking();
         installEventFilter(this);
         m_name->installEventFilter(this);
-        m_name->completer()->popup()->installEventFilter(this);
         m_accept->installEventFilter(this);
         QRect window({}, QSize(720, 480) * zoom);
         window.moveCenter(screen()->availableGeometry().center());
@@ -282,30 +282,20 @@ protected:
         m_name->clear();
     }
 
+    /// F11 confirms; the name's edit would keep the key.
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (watched == m_accept && event->type() == QEvent::EnabledChange)
             EnableAccept();
-        if (!Confirms(*event))
+        const auto* key =
+            event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+        if (!key || key->key() != Qt::Key_F11 || key->isAutoRepeat())
             return QFileDialog::eventFilter(watched, event);
-        if (QWidget* completions = QApplication::activePopupWidget())
-            completions->hide();
         accept();
         return true;
     }
 
 private:
     static constexpr int TypeColumn = 2, DateColumn = 3;
-
-    /// F11, or a click on the button: the name's edit and its list of completions would keep them.
-    bool Confirms(const QEvent& event) const {
-        if (event.type() == QEvent::MouseButtonPress && QApplication::activePopupWidget()) {
-            const QPointF place = static_cast<const QMouseEvent&>(event).globalPosition();
-            return m_accept->rect().contains(m_accept->mapFromGlobal(place.toPoint()));
-        }
-        const auto* key =
-            event.type() == QEvent::KeyPress ? static_cast<const QKeyEvent*>(&event) : nullptr;
-        return key && key->key() == Qt::Key_F11 && !key->isAutoRepeat();
-    }
 
     /// Qt would do so only for the whole name of a file that it lists.
     void EnableAccept() {

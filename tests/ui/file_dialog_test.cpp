@@ -374,7 +374,7 @@ TEST_F(FileDialogs, ANameMayBeginWithThatOfAFolder) {
         ASSERT_TRUE(dialog);
         auto* edit = dialog->findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
         edit->selectAll();
-        dialog->findChild<QTreeView*>()->setFocus(); // as a list of completions takes it
+        dialog->findChild<QTreeView*>()->setFocus();
         QTest::keyClicks(edit, QStringLiteral("Seam 3"));
         dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Save)->click();
         if (dialog->isVisible())
@@ -384,7 +384,7 @@ TEST_F(FileDialogs, ANameMayBeginWithThatOfAFolder) {
               folder.filePath(QStringLiteral("Seam 3.lbsi")));
 }
 
-TEST_F(FileDialogs, OneClickSavesAlsoWhileNamesThatBeginSoAreProposed) {
+TEST_F(FileDialogs, OneClickSavesAlsoWhereOtherNamesBeginSo) {
     QFile other(In("Seam 3.lbsi"));
     ASSERT_TRUE(other.open(QIODevice::WriteOnly));
     QTimer::singleShot(0, qApp, [] {
@@ -395,7 +395,7 @@ TEST_F(FileDialogs, OneClickSavesAlsoWhileNamesThatBeginSoAreProposed) {
         auto* edit = dialog->findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
         edit->selectAll();
         QTest::keyClicks(edit, QStringLiteral("Seam"));
-        EXPECT_TRUE(QTest::qWaitFor([] { return QApplication::activePopupWidget(); }));
+        QTest::qWait(100); // a list of proposals would open, and keep the click
         const auto* save = dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Save);
         QTest::mouseClick(dialog->windowHandle(), Qt::LeftButton, {},
                           save->mapTo(dialog, save->rect().center()));
