@@ -94,10 +94,12 @@ double EchoPath::SampleInPiece(const TraceRecord& traces, const Surface& surface
     const EchoHill& echo = *surface.Echo;
     const Crests crests = CrestsOf(traces);
     double behind = echo.ToNext(crests, sample, point == EchoPoint::Peak);
-    if (m_preciseTimes && traces.HasTimes() && !echo.IsClipped()) { // the crest's own times
+    if (m_preciseTimes && traces.HasTimes() && !echo.IsClipped()) {
         const int crest = echo.Crest() + RoundToInt(behind), aside = echo.HalfWave() / 2 + 1;
-        behind =
+        const double timed =
             crests.Place(crests.Highest(crest - aside, crest + aside)) - crests.Place(echo.Crest());
+        if (std::abs(timed - behind) < std::max(echo.HalfWave() / 2.0, 1.0))
+            behind = timed; // and not that of the half wave beside it, which noise may lift
     }
     // The display ends with its last sample, the instrument's time behind it. What the gate finds
     // of the surface itself lies at depth 0, and no place stays empty for it.

@@ -171,13 +171,14 @@ TEST(OrdinaryProbes, AStripTellsHowHighTheFirstEchoIs) {
 
 /// Only loud noise hides which half wave is the crest, and then a wall now and then reads too thin.
 TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
-    for (const int generation : {1, 2})
+    for (const auto& [generation, withTimes] : {std::pair{1, false}, {1, true}, {2, false}})
         for (const double clipping : {0.0, 100.0})
             for (const double noise : {0.0, 5.0, 10.0})
                 for (const double ringing : {0.0, 1.0}) {
                     SCOPED_TRACE(testing::Message()
-                                 << "generation " << generation << ", clipped at " << clipping
-                                 << " %, noise " << noise << " %, rings for " << ringing);
+                                 << "generation " << generation << (withTimes ? " with times" : "")
+                                 << ", clipped at " << clipping << " %, noise " << noise
+                                 << " %, rings for " << ringing);
                     const int loud = noise > 5 ? 1 : 0;
                     Count all;
                     for (const double cycles : {1.0, 1.5, 2.0, 2.5, 3.0})
@@ -186,14 +187,15 @@ TEST(OrdinaryProbes, AWallBehindWaterIsAsThickAsItIs) {
                             for (const MeasuringMode mode :
                                  {MeasuringMode::Flank, MeasuringMode::Peak})
                                 for (const double range : {20, 25, 30, 50, 100})
-                                    ofProbe += Measure({frequency,
-                                                        generation,
-                                                        mode,
-                                                        {.Cycles = cycles,
-                                                         .Ringing = ringing,
-                                                         .Noise = noise,
-                                                         .Clipping = clipping},
-                                                        range});
+                                    ofProbe += Measure({.Frequency = frequency,
+                                                        .Generation = generation,
+                                                        .Mode = mode,
+                                                        .With = {.Cycles = cycles,
+                                                                 .Ringing = ringing,
+                                                                 .Noise = noise,
+                                                                 .Clipping = clipping},
+                                                        .Range = range,
+                                                        .WithTimes = withTimes});
                             EXPECT_LE(ofProbe.False, loud * ofProbe.Readings / 20)
                                 << frequency << " MHz, " << cycles << " cycles";
                             all += ofProbe;
