@@ -8,7 +8,6 @@
 #include <cmath>
 
 static EchoHill HillOf(const Crests& crests, int from, double microsecondsPerSample) {
-    constexpr double LongestHalfWave = 0.5; // microseconds
     return {crests, from, int(std::min(LongestHalfWave / microsecondsPerSample, 1e6)) + 1};
 }
 

@@ -1,6 +1,7 @@
 #include "model/missing_surface.h"
 
 #include "model/channel/pulrec.h"
+#include "signal/crests.h"
 #include "signal/gain_table.h"
 #include "signal/sample_decoding.h"
 #include "signal/trace_scale.h"
@@ -13,8 +14,7 @@ std::vector<bool> FindMissingSurfaces(const CPulrec& recorded, size_t count,
     // A viewed gate begins somewhere in the test piece.
     if (!recorded.FollowsInterfaceEcho() || recorded.InGateView())
         return missing;
-    constexpr float HighestNoise = 3;       // percent
-    constexpr double LongestHalfWave = 0.5; // microseconds: it may begin where it crosses zero
+    constexpr float HighestNoise = 3; // percent
     const float threshold = std::abs(recorded.GetParamFloat(Param::IEThreshold));
     CAScanProcParams settings;
     settings.Gain = recorded.GetParamFloat(Param::Gain);
@@ -27,6 +27,7 @@ std::vector<bool> FindMissingSurfaces(const CPulrec& recorded, size_t count,
         const TraceRecord record = trace(i);
         if (!record.HasSamples())
             continue;
+        // It may begin where the surface's echo crosses zero.
         const double beginning = LongestHalfWave * record.SampleCount() / duration;
         float height = 0;
         for (int k = 0; k < std::min(int(beginning) + 1, record.SampleCount()); ++k) {

@@ -6,6 +6,8 @@
 #include <span>
 #include <vector>
 
+inline constexpr double LongestHalfWave = 0.5; ///< microseconds, of any probe
+
 /// Finds the crests of echoes in the two raw traces of a pulse, more finely than their samples lie.
 /// Heights count from the zero line, to either side of it, in whichever trace they are greater.
 class Crests {

@@ -1,6 +1,7 @@
 #include "views/strips/column_gate.h"
 
 #include "model/channel/pulrec.h"
+#include "signal/crests.h"
 #include "signal/trace_scale.h"
 
 #include <algorithm>
@@ -10,7 +11,6 @@ ColumnGate::ColumnGate(const CPulrec& settings)
     : m_evaluator(settings), m_path(settings),
       m_end(settings.GateA().Start + settings.GateA().Width),
       m_isBipolar(!IsRectified(settings.GetDisplayMode())) {
-    constexpr double LongestHalfWave = 0.5; // microseconds
     m_halfWave = std::min(LongestHalfWave / settings.GetPieceWindow().Duration(), 1.0);
 }
 
