@@ -37,6 +37,8 @@ std::span<const HabitInfo> AllHabits() {
         {"ends", &Habits::SilentAtEnd,
          "1: no records come from the end of a calibration to the beginning of the next"},
         {"keeps", &Habits::Keeps, "1: after a lost connection it goes on as it was told before"},
+        {"parts", &Habits::OnlyAskedFor,
+         "1: a record has only the parts that the last calibration's kind names"},
         {"outliers", &Habits::Outliers, "mm by which a microphone is wrong in each tenth record"},
         {"unheard", &Habits::Unheard, "each n-th record is without the probe's sound"},
         {"deaf", &Habits::Deaf, "only each n-th record has the times to the second microphone"},

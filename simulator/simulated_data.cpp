@@ -103,8 +103,8 @@ void CSimulatedInstrument::OnPulseTimer() {
     if (driving && !inStep)
         AdvanceMotor(now, elapsed, INFINITY);
     m_due = std::min(m_due + rate * elapsed, double(MaxBatch));
-    const bool isAtEnd = m_session.CalibrationEnded && m_options.With.SilentAtEnd != 0;
-    if (m_due < 1 || m_silent || isAtEnd || m_floodRounds > 0 || heldBack ||
+    const bool isAtEnd = m_session.Kind == 0 && m_options.With.SilentAtEnd != 0;
+    if (m_due < 1 || m_silent || isAtEnd || Parts() == 0 || m_floodRounds > 0 || heldBack ||
         (m_waiting.size() > Congested && !m_standingStill) ||
         (!m_session.Streaming && m_session.Requests == 0))
         return;
@@ -218,10 +218,12 @@ std::optional<double> CSimulatedInstrument::InterfaceEcho(const ProbePose& place
 }
 
 QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {
+    const int parts = Parts();
     Packer message;
-    message << uint16_t(AScans | EncoderStatus | EncoderValues | PositioningFlags())
-            << uint16_t(m_options.ChannelCount);
-    for (int number = 1; number <= m_options.ChannelCount; ++number) {
+    message << uint16_t(parts);
+    if (parts & AScans)
+        message << uint16_t(m_options.ChannelCount);
+    for (int number = 1; parts & AScans && number <= m_options.ChannelCount; ++number) {
         if (!m_session.Active.contains(number) || number == int(m_options.With.Mute)) {
             message << int32_t(0);
             continue;
@@ -242,8 +244,12 @@ QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {
         message << int32_t(echo && m_options.With.NoEchoFound == 0);
     }
     const bool several = m_session.SeveralEncoders;
-    message << (several ? m_encoders.Mask() : int32_t(m_encoders.IsConnected(false)));
-    for (size_t input = 0; input < (several ? SimulatedEncoders::InputCount : 1); ++input) {
+    if (parts & EncoderStatus)
+        message << (several ? m_encoders.Mask() : int32_t(m_encoders.IsConnected(false)));
+    const size_t inputs = !(parts & EncoderValues) ? 0
+                          : several                ? SimulatedEncoders::InputCount
+                                                   : 1;
+    for (size_t input = 0; input < inputs; ++input) {
         const SimulatedEncoders::Places places = WheelPlaces(pulse);
         message << float(m_encoders.Ticks(input, places)) * m_encoders.Scale(input)
                 << m_encoders.Counter(input, places);
@@ -252,6 +258,8 @@ QByteArray CSimulatedInstrument::DataMessage(const Pulse& pulse) {
 }
 
 QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses) {
+    const int parts = Parts();
+    const bool counters = parts & (EncoderStatus | EncoderValues);
     uint8_t mask = 0;
     Packer headers;
     for (const int number : m_session.Active) {
@@ -263,12 +271,11 @@ QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses)
         headers << channel.AScanLogic << uint16_t(samples) << uint8_t(channel.SendTimes);
     }
     Packer message;
-    const int stamps = m_session.Untimed ? 0 : TimeStamps;
-    message << uint16_t(AScans | EncoderStatus | EncoderValues | stamps | PositioningFlags())
-            << uint16_t(pulses.size()) << uint16_t(m_options.ChannelCount) << mask << headers.Bytes;
+    message << uint16_t(parts) << uint16_t(pulses.size()) << uint16_t(m_options.ChannelCount)
+            << mask << headers.Bytes;
     for (const Pulse& pulse : pulses) {
         for (const int number : m_session.Active) {
-            if (number == int(m_options.With.Mute))
+            if (!(parts & AScans) || number == int(m_options.With.Mute))
                 continue;
             const ChannelSetup& channel = m_session.Channels[number];
             const bool both = channel.AScanLogic != 3;
@@ -282,30 +289,40 @@ QByteArray CSimulatedInstrument::DataMessageV2(const std::vector<Pulse>& pulses)
             if (channel.SendTimes && both)
                 message << raw.MinimumTimes;
         }
-        const size_t inputs = m_session.SeveralEncoders ? SimulatedEncoders::InputCount : 1;
+        const size_t inputs = !counters                   ? 0
+                              : m_session.SeveralEncoders ? SimulatedEncoders::InputCount
+                                                          : 1;
         for (size_t input = 0; input < inputs; ++input)
             message << m_encoders.Counter(input, WheelPlaces(pulse));
-        if (stamps)
+        if (parts & TimeStamps)
             message << pulse.Time + std::llround(m_options.With.ClockJitter * Noise{m_shot}());
     }
-    message << uint8_t(m_encoders.IsConnected(m_session.SeveralEncoders));
-    if (m_session.SeveralEncoders)
+    if (counters)
+        message << uint8_t(m_encoders.IsConnected(m_session.SeveralEncoders));
+    if (counters && m_session.SeveralEncoders)
         message << uint8_t(m_encoders.Mask());
     return (message << Positioning(pulses.back())).Bytes;
 }
 
-int CSimulatedInstrument::PositioningFlags() const {
-    const bool airborne =
-        m_session.TrackingMode != 0 && m_airborne.State != AirborneBar::Signal::NoStatus;
-    return (airborne ? AirborneStatus | TravelTimes : 0) | (m_session.MotorOn ? Motor : 0);
+int CSimulatedInstrument::Parts() const {
+    constexpr int untimed = AScans | EncoderStatus | EncoderValues;
+    int parts = untimed;
+    if (m_options.Generation >= 2 && m_session.Kind != untimed)
+        parts |= TimeStamps;
+    if (m_session.TrackingMode != 0 && m_airborne.State != AirborneBar::Signal::NoStatus)
+        parts |= AirborneStatus | TravelTimes;
+    if (m_session.MotorOn)
+        parts |= Motor;
+    return m_options.With.OnlyAskedFor != 0 ? parts & m_session.Kind : parts;
 }
 
 /// Microphones and motor both count from the left end of the bar.
 QByteArray CSimulatedInstrument::Positioning(const Pulse& pulse) {
+    const int parts = Parts();
     Packer fields;
-    if (PositioningFlags() & AirborneStatus)
+    if (parts & AirborneStatus)
         fields << m_airborne.Fields(pulse.Probe, m_options.With);
-    if (m_session.MotorOn)
+    if (parts & Motor)
         fields << int32_t(m_motorPresent) << pulse.Probe.Along + m_options.With.Aside
                << pulse.Probe.Away + m_options.With.Aside;
     return fields.Bytes;

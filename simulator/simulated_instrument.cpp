@@ -160,9 +160,7 @@ void CSimulatedInstrument::OnCalibration(const QByteArray& payload) {
     constexpr int tofdFile = 17, motorFile = 23, mainFile = 99;
     Unpacker fields(payload);
     m_session.ChannelsSettled = false;
-    const int kind = fields.Take<uint8_t>();
-    m_session.Untimed = kind == untimedLineScan;
-    m_session.CalibrationEnded = kind == 0;
+    const int kind = m_session.Kind = fields.Take<uint8_t>();
     if (kind == 0)
         return;
     if (m_refusing)

@@ -94,9 +94,9 @@ private:
     struct Session {
         std::map<int, ChannelSetup> Channels;
         std::set<int> Active = {1};
-        bool ChannelsSettled = false;  ///< else the next whole channel replaces the active ones
-        int Target = 1;                ///< the channel that was named last
-        bool CalibrationEnded = false; ///< and no other has begun
+        bool ChannelsSettled = false; ///< else the next whole channel replaces the active ones
+        int Target = 1;               ///< the channel that was named last
+        int Kind = 1;                 ///< of the last calibration; 0 has ended it
         bool Streaming = false;
         int Requests = 0;
         int RateLimit = 0; ///< pulses per second, 0 for none
@@ -105,7 +105,6 @@ private:
         bool MotorOn = false;
         bool Parallel = true; ///< else the active channels fire one after another
         int CalibrationFile = 0;
-        bool Untimed = false;   ///< calibrated for a line scan without time stamps
         bool ScanComes = false; ///< a screen has asked for records, and no set-up page followed
     };
 
@@ -162,7 +161,8 @@ private:
     QByteArray DataMessage(const Pulse& pulse);
     QByteArray DataMessageV2(const std::vector<Pulse>& pulses);
     QByteArray Positioning(const Pulse& pulse);
-    int PositioningFlags() const;
+    /// Flags of what the next record has.
+    int Parts() const;
     bool IsMotorStuck() const {
         return m_options.With.StuckAt > 0 && m_motorStep > m_options.With.StuckAt;
     }

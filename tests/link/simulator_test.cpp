@@ -141,6 +141,7 @@ TEST_F(Simulator, HasTheHabitsOfRealInstruments) {
         {"habit zeroline 25", [](Record record) { return Highest(record, 300) > 24; }},
         {"habit twice 3", [&](Record record) { return steps(record, std::equal_to()); }},
         {"habit swapped 3", [&](Record record) { return steps(record, std::greater()); }},
+        {"habit parts 1", [](Record record) { return record.flags == 1; }},
     };
     for (const auto& [order, shows] : habits) {
         EXPECT_TRUE(Delivers([&](Record record) { return !shows(record); })) << order;
