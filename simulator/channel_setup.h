@@ -50,4 +50,5 @@ struct ChannelSetup {
     bool PRFLocked = false;
     int MultiAScanSamples = 0; ///< one long trace at the full sampling rate; 0 off
     int GateSamples = -1;      ///< length of the interface gate when a gate view sets it
+    int ToldGateSamples = -1;  ///< which some take over with the next range
 };

@@ -39,6 +39,8 @@ std::span<const HabitInfo> AllHabits() {
         {"keeps", &Habits::Keeps, "1: after a lost connection it goes on as it was told before"},
         {"parts", &Habits::OnlyAskedFor,
          "1: a record has only the parts that the last calibration's kind names"},
+        {"gate", &Habits::GateWithRange,
+         "1: a gate view's length of the interface gate is in force with the next range"},
         {"outliers", &Habits::Outliers, "mm by which a microphone is wrong in each tenth record"},
         {"unheard", &Habits::Unheard, "each n-th record is without the probe's sound"},
         {"deaf", &Habits::Deaf, "only each n-th record has the times to the second microphone"},

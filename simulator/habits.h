@@ -34,6 +34,7 @@ struct Habits {
     double SilentAtEnd = 0;
     double Keeps = 0;
     double OnlyAskedFor = 0;
+    double GateWithRange = 0;
     // Of the microphones
     double Outliers = 0;
     double Unheard = 0;

@@ -277,7 +277,12 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
         m_turbo = fields.Take<int32_t>() != 0;
         break;
     case 4141: // names no channel
-        m_session.Channels[m_session.Target].GateSamples = fields.Take<int32_t>();
+        TakeEffect([this, number = m_session.Target, samples = fields.Take<int32_t>()] {
+            ChannelSetup& channel = m_session.Channels[number];
+            channel.ToldGateSamples = samples;
+            if (m_options.With.GateWithRange == 0)
+                channel.GateSamples = samples;
+        });
         SendMessage(8210);
         break;
     default:
@@ -380,7 +385,14 @@ void CSimulatedInstrument::Set(int channel, uint32_t param, float value) {
     const Habits& with = m_options.With;
     const double rest = // of the A-scan that is under way
         with.SlowAveraging != 0 ? 1000 / m_session.Channels[channel].PulseRate(with) : 0;
-    TakeEffect([=, this] { m_session.Channels[channel].Params[param] = value; }, rest);
+    TakeEffect(
+        [=, this] {
+            ChannelSetup& setup = m_session.Channels[channel];
+            setup.Params[param] = value;
+            if (param == ChannelSetup::Range)
+                setup.GateSamples = setup.ToldGateSamples;
+        },
+        rest);
 }
 
 /// Each setting in its turn, however much sooner the next one could be in force.
