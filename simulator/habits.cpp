@@ -37,6 +37,8 @@ std::span<const HabitInfo> AllHabits() {
         {"ends", &Habits::SilentAtEnd,
          "1: no records come from the end of a calibration to the beginning of the next"},
         {"keeps", &Habits::Keeps, "1: after a lost connection it goes on as it was told before"},
+        {"ready", &Habits::ReadyDelay,
+         "ms until it is ready for a calibration; the main one, which begins all, needs none"},
         {"parts", &Habits::OnlyAskedFor,
          "1: a record has only the parts that the last calibration's kind names"},
         {"gate", &Habits::GateWithRange,

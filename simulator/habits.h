@@ -33,6 +33,7 @@ struct Habits {
     double SlowAveraging = 0;
     double SilentAtEnd = 0;
     double Keeps = 0;
+    double ReadyDelay = 0;
     double OnlyAskedFor = 0;
     double GateWithRange = 0;
     // Of the microphones

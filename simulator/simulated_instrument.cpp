@@ -175,7 +175,8 @@ void CSimulatedInstrument::OnCalibration(const QByteArray& payload) {
                                           : Workbench::Work::LineScan;
     if (std::exchange(m_hand.Clamped, file == motorFile) && !m_hand.Clamped && m_hand.IsLeftAlone())
         m_distance = Workbench::MiddleOfPlate;
-    SendMessage(8194, payload.mid(1, 1));
+    Later(file == mainFile ? 0 : int(m_options.With.ReadyDelay),
+          [=, this] { SendMessage(8194, payload.mid(1, 1)); });
 }
 
 /// Left alone, the hand waits at the edge of the area while a scan is set up, and goes over it when
