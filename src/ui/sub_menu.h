@@ -2,8 +2,7 @@
 
 #include <QMenu>
 
-/// A list that drops down from the menu bar, or opens beside an entry of another list. Also what a
-/// screen opens as a context menu.
+/// A list that drops down from the menu bar, or opens beside an entry of another list.
 class CSubMenu : public QMenu {
     Q_OBJECT
 public:

@@ -12,6 +12,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QLinearGradient>
+#include <QMenu>
 #include <QPainter>
 #include <QPalette>
 #include <QPixmapCache>
@@ -146,6 +147,14 @@ class TouchStyle : public QProxyStyle {
 public:
     TouchStyle() : QProxyStyle(QStringLiteral("Fusion")) {}
 
+    /// A context menu has the letters of the control that it belongs to, which may have grown.
+    void polish(QWidget* widget) override {
+        QProxyStyle::polish(widget);
+        if (qobject_cast<QMenu*>(widget))
+            widget->setAttribute(Qt::WA_WindowPropagation);
+    }
+    using QProxyStyle::polish;
+
     int pixelMetric(PixelMetric metric, const QStyleOption* option,
                     const QWidget* widget) const override {
         const double zoom = ZoomOf(option, widget);
@@ -164,6 +173,15 @@ public:
         default:
             return QProxyStyle::pixelMetric(metric, option, widget);
         }
+    }
+
+    /// Fusion leaves the same few pixels around an entry, however large its letters are.
+    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size,
+                           const QWidget* widget) const override {
+        constexpr int Margins = 8;
+        const int growth =
+            type == CT_MenuItem ? RoundToInt(Margins * (ZoomOf(option, widget) - 1)) : 0;
+        return QProxyStyle::sizeFromContents(type, option, size, widget) + QSize(0, growth);
     }
 
     /// Fusion's arrows are pictures of one size, and some of its icons have only small ones.

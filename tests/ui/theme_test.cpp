@@ -3,9 +3,13 @@
 #include "ui/theme.h"
 #include "ui/zoom.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QCheckBox>
+#include <QComboBox>
 #include <QFile>
+#include <QLineEdit>
+#include <QMenu>
 #include <QRadioButton>
 #include <QScopeGuard>
 #include <QSlider>
@@ -115,4 +119,24 @@ TEST(Theme, ABoxTakesATapBesideItsText) {
         QTest::mouseClick(button, Qt::LeftButton, {}, {280, 3});
         EXPECT_TRUE(button->isChecked());
     }
+}
+
+TEST(Theme, MenusAndListsThatPopUpGrowWithTheirControl) {
+    const auto theme = WithTheme();
+    QWidget area;
+    QLineEdit edit(&area);
+    QComboBox box(&area);
+    box.addItem(QStringLiteral("On"));
+    const auto entryHeights = [&] {
+        const std::unique_ptr<QMenu> menu(edit.createStandardContextMenu());
+        menu->popup({});
+        return std::array{menu->actionGeometry(menu->actions().front()).height(),
+                          box.view()->sizeHintForRow(0)};
+    };
+    ZoomControls(area, 1);
+    const auto designed = entryHeights();
+    ZoomControls(area, 2);
+    const auto grown = entryHeights();
+    for (size_t i = 0; i < designed.size(); ++i)
+        EXPECT_NEAR(grown[i], 2 * designed[i], 2) << i;
 }
