@@ -104,14 +104,14 @@ void SetUpOnPlate(CPulrec& channel, const SampleInspection& sample) {
 }
 
 QString WriteSampleDefectList(const QString& inspection) {
-    constexpr float Limit = 11, LongestAllowed = 25;
+    constexpr float Limit = 11, ThinnestAllowed = 6; ///< mm; the wall has 12
     JobContext context;
     const auto scan = OpenInspection(inspection, context).Data;
     if (!scan)
         return {};
     scan->AutoDetectDefects(Limit);
     for (auto& [id, defect] : scan->Defects)
-        if (defect.End - defect.Start > LongestAllowed)
+        if (defect.Depth < ThinnestAllowed)
             defect.Status = DefectStatus::Reject;
     const DefectListKind kind = BScanDefectListKind();
     const QString path = inspection.left(inspection.lastIndexOf(u'.') + 1) + kind.Extension;

@@ -26,6 +26,6 @@ std::unique_ptr<BScanData> Record(const SampleInspection& sample, CPulrec& chann
 /// Sets the channel up as for an inspection, and gives it the A-scan of the sound plate.
 void SetUpOnPlate(CPulrec& channel, const SampleInspection& sample = SampleInspections().front());
 
-/// Searches a saved sample in millimetres, rejects what is long, and saves the list beside it.
-/// Gives its path; empty for a failure.
+/// Searches a saved sample in millimetres, rejects where too little of the wall is left, and saves
+/// the list beside it. Gives its path; empty for a failure.
 QString WriteSampleDefectList(const QString& inspection);

@@ -12,9 +12,9 @@ void ListDefects(Operator& inspector) {
     inspector.Click(Operator::Text(LangText(Text::Next)));
 
     inspector.WaitFor(Operator::Row("4"));
-    inspector.Click(Operator::Row("3"), 3);
+    inspector.Click(Operator::Row("4"), 3); // the thinnest
     inspector.Choose({LangText(Text::RejectDefect)});
-    inspector.WaitFor(Operator::Text(LangText(Text::DefectEdit) + " - 3"));
+    inspector.WaitFor(Operator::Text(LangText(Text::DefectEdit) + " - 4"));
     inspector.Picture("defects");
 
     inspector.Click(button(Dialog::SaveButton));
