@@ -78,6 +78,7 @@ const Action StopStreaming{Action::StopStreaming};
 const Action TrackProbe{Action::TrackingMode, 2};
 const Action SingleEncoder{Action::EncoderMode, 0};
 const Action CalibrateAScans = Calibration(CalibrationKind::AScans, File::Main);
+const Action CalibrateAirborne = Calibration(CalibrationKind::Airborne, File::Main);
 const Action CheckCScan{Action::CheckCScan};
 const Action Browser = Open(Id::Browser, Code::Browser);
 const Action MainMenu = Open(Id::MainMenu, Code::MainMenu);
@@ -309,17 +310,20 @@ const std::vector<NavigationRow> Rows = {
 
     // C-scans: what to scan
     {Code::CScanMenu, CScanMenuResult::Back, {Close, OperateMenu}},
-    {Code::CScanMenu, CScanMenuResult::XY, {Load("XYSCAN"), Close, CalibrateAScans, XYChannel}},
+    {Code::CScanMenu, CScanMenuResult::XY, {Load("XYSCAN"), Close, CalibrateAirborne, XYChannel}},
     {Code::CScanMenu,
      CScanMenuResult::FloorMap,
-     {Load("XYFloormap"), Close, CalibrateAScans, FloorMapChannel}},
+     {Load("XYFloormap"), Close, CalibrateAirborne, FloorMapChannel}},
     {Code::CScanMenu,
      CScanMenuResult::LinearEncoder,
-     {TrackProbe, Calibration(CalibrationKind::Airborne, File::Main), Close,
-      Open(Id::LinearEncoder, Code::LinearEncoder)}},
+     {TrackProbe, CalibrateAirborne, Close, Open(Id::LinearEncoder, Code::LinearEncoder)}},
     {Code::CScanMenu,
      CScanMenuResult::MotorXY,
-     {Load("MotorXYScan"), Close, CalibrateAScans, MotorXYChannel, {Action::MotorReady}}},
+     {Load("MotorXYScan"),
+      Close,
+      Calibration(CalibrationKind::Motor, File::Motor),
+      MotorXYChannel,
+      {Action::MotorReady}}},
     {Code::LinearEncoder, PageResult::Back, {Close, CScanMenu}},
 
     // XY C-scan: channel, area, probe position, live, recorded
