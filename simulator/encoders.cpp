@@ -4,20 +4,22 @@
 #include <cmath>
 
 namespace {
-enum EncoderCommand { Zero = 0, Add = 1, Delete = 2, Rename = 3, Calibrate = 4, Choose = 7 };
+enum EncoderCommand { Begin = 0, Add = 1, Delete = 2, Rename = 3, Calibrate = 4, Choose = 7 };
 constexpr double TickLength = 0.05; ///< millimetres; what the wheels really do
 } // namespace
 
-bool SimulatedEncoders::OnCommand(Unpacker fields, bool several, const Places& places) {
+bool SimulatedEncoders::OnCommand(Unpacker fields, bool several, const Places& places,
+                                  const Habits& habits) {
     const auto command = fields.Take<int32_t>();
-    if (command == Zero) {
+    if (command == Begin) {
         m_mask = fields.Take<int32_t>();
-        for (size_t input = 0; input < InputCount; ++input)
-            m_zero[input] = places[input] + Wheels[input].Rolled;
+        m_standing &= ~m_mask;
+        Zero(places);
         return true;
     }
     if (command == Choose) {
         Select(fields, several ? fields.Take<int32_t>() : 1);
+        m_standing = habits.ChosenStands != 0 ? m_standing | m_mask : 0;
         return false;
     }
     const QString name = fields.TakeText();
@@ -36,6 +38,11 @@ bool SimulatedEncoders::OnCommand(Unpacker fields, bool several, const Places& p
     return false;
 }
 
+void SimulatedEncoders::Zero(const Places& places) {
+    for (size_t input = 0; input < InputCount; ++input)
+        m_zero[input] = places[input] + Wheels[input].Rolled;
+}
+
 void SimulatedEncoders::Lift(const Places& from, const Places& to) {
     for (size_t input = 0; input < InputCount; ++input)
         m_zero[input] += to[input] - from[input];
@@ -49,6 +56,8 @@ void SimulatedEncoders::Select(Unpacker& fields, int32_t mask) {
 }
 
 int32_t SimulatedEncoders::Ticks(size_t input, const Places& places) const {
+    if (m_standing >> input & 1)
+        return 0;
     const double way = places[input] + Wheels[input].Rolled - m_zero[input];
     return int32_t(std::lround((Wheels[input].Backwards ? -way : way) / TickLength));
 }

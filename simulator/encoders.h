@@ -1,5 +1,6 @@
 #pragma once
 
+#include "simulator/habits.h"
 #include "simulator/wire.h"
 
 #include <array>
@@ -15,7 +16,8 @@ public:
 
     /// With several encoders, a selection begins with the mask of its inputs. True when the
     /// command has zeroed the counters.
-    bool OnCommand(Unpacker fields, bool several, const Places& places);
+    bool OnCommand(Unpacker fields, bool several, const Places& places, const Habits& habits);
+    void Zero(const Places& places);
     /// The probe comes to another place without rolling there.
     void Lift(const Places& from, const Places& to);
     /// The payload of the message with the whole list.
@@ -52,4 +54,5 @@ private:
     std::array<QString, InputCount> m_selected;
     Places m_zero{};
     int32_t m_mask = 1;
+    int32_t m_standing = 0; ///< the inputs whose encoders wait for their zero
 };

@@ -24,6 +24,9 @@ struct Habits {
     double GateInFront = 0;
     // Of the records and what comes with them
     double EncoderJitter = 0;
+    double ChosenStands = 0;
+    double CountsAnew = 0;
+    double ZeroDelay = 0;
     double ClockJitter = 0;
     double Twice = 0;
     double Swapped = 0;

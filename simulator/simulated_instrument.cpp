@@ -234,9 +234,10 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
         break;
     case 4123:
         TakeEffect([this, payload, several = m_session.SeveralEncoders] {
-            if (m_encoders.OnCommand(Unpacker(payload), several,
-                                     WheelPlaces({m_now, PositionAt(m_now), m_distance})))
-                Answer(8200);
+            const Habits& with = m_options.With;
+            if (m_encoders.OnCommand(Unpacker(payload), several, WheelPlacesNow(), with) &&
+                with.ZeroDelay >= 0)
+                Later(int(with.ZeroDelay), [this] { Answer(8200); });
         });
         break;
     case 4124:
@@ -295,7 +296,8 @@ void CSimulatedInstrument::OnCommand(int32_t code, const QByteArray& payload) {
 void CSimulatedInstrument::OnRateLimit(int rate, bool answered) {
     constexpr int setUpRate = 25;
     constexpr int spectraFile = 25; // of the scans along a line, only that one works on request
-    m_session.RateLimit = rate;
+    if (std::exchange(m_session.RateLimit, rate) != rate && m_options.With.CountsAnew != 0)
+        m_encoders.Zero(WheelPlacesNow());
     if (rate == setUpRate && (m_options.Generation < 2 || !answered))
         m_hand.OnSetUpBegins();
     else if (answered && (m_session.Streaming || m_session.CalibrationFile == spectraFile))
@@ -306,10 +308,9 @@ void CSimulatedInstrument::OnRateLimit(int rate, bool answered) {
 
 /// The hand lifts the probe to where a pass begins, and no wheel turns on that way.
 void CSimulatedInstrument::BeginPass() {
-    const auto places = [&] { return WheelPlaces({m_now, PositionAt(m_now), m_distance}); };
-    const SimulatedEncoders::Places before = places();
+    const SimulatedEncoders::Places before = WheelPlacesNow();
     m_hand.OnScanBegins(m_now);
-    m_encoders.Lift(before, places());
+    m_encoders.Lift(before, WheelPlacesNow());
 }
 
 /// The commands that begin with the channel that they mean.

@@ -153,6 +153,9 @@ private:
     void AdvanceRaster();
     /// What the wheels at the encoder inputs have rolled along.
     SimulatedEncoders::Places WheelPlaces(const Pulse& pulse) const;
+    SimulatedEncoders::Places WheelPlacesNow() const {
+        return WheelPlaces({m_now, PositionAt(m_now), m_distance});
+    }
     Pulse AdvanceMotor(int64_t time, double seconds, double most);
     void SendWhileDriving(std::vector<Pulse> pulses, double rate);
     void OnPulseTimer();

@@ -207,6 +207,30 @@ TEST_F(Simulator, EncodersAreSelectedZeroedAndRecalibrated) {
     EXPECT_TRUE(shows(20, 20));
 }
 
+TEST_F(Simulator, MayBeStrictAboutItsEncoders) {
+    ConnectedInstrument instrument({.Generation = 1});
+    const ActiveScreenScope active(this, {1});
+    CInstrumentLink& link = InstrumentLink();
+    const auto rolledTo = [&](double millimetres) {
+        EXPECT_TRUE(instrument.IsHeardOut());
+        instrument.Simulator.Order("roll 30");
+        return Delivers([=](const CLinkDataRecord& record) {
+            return std::abs(record.ticks[0] * 0.05 - millimetres) < 0.01;
+        });
+    };
+    instrument.Simulator.Order("habit chosen 1");
+    instrument.Simulator.Order("habit anew 1");
+    EXPECT_TRUE(rolledTo(30));
+    link.SendEncoderSelect("Wheel");
+    EXPECT_TRUE(rolledTo(0));
+    link.SendEncoderAxisMask(1);
+    EXPECT_TRUE(rolledTo(30));
+    for (const double millimetres : {30, 60, 90}) { // the same rate changes nothing
+        link.SendDataRate(500, false);
+        EXPECT_TRUE(rolledTo(millimetres)) << millimetres;
+    }
+}
+
 TEST_F(Simulator, EachProbeSeesThePlateAtItsOffset) {
     for (const int16_t generation : {1, 2}) {
         ConnectedInstrument instrument({.Generation = generation, .ChannelCount = 2});
