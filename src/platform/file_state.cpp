@@ -7,7 +7,11 @@
 #include <QFileInfo>
 #include <QHash>
 
+#include <fstream>
 #include <sys/stat.h>
+#include <thread>
+
+using namespace std::chrono_literals;
 
 /// All 0 when there is nothing.
 static struct stat StatusOf(const QString& path) {
@@ -58,20 +62,32 @@ bool IsMediumOut(const QString& folder) {
 
 /// A colleague's evaluation may differ in one number, anywhere. Empty for a file that can't be
 /// read.
-static std::optional<size_t> DigestOf(const QString& path) {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
-        return {};
-    QByteArray piece(1 << 20, Qt::Uninitialized);
+static std::optional<size_t> DigestOf(const std::string& path, int64_t size) {
+    std::ifstream file(path, std::ios::binary);
+    std::string piece(1 << 20, 0);
     size_t digest = 0;
-    for (qint64 left = file.size(); left > 0;) {
-        const qint64 count = file.read(piece.data(), std::min<qint64>(left, piece.size()));
-        if (count <= 0)
-            return {};
-        digest = qHashBits(piece.constData(), size_t(count), digest);
-        left -= count;
+    for (int64_t left = size; left > 0 && file; left -= file.gcount()) {
+        file.read(piece.data(), std::min(left, std::ssize(piece)));
+        digest = qHashBits(piece.data(), size_t(file.gcount()), digest);
     }
-    return digest;
+    return file ? std::optional(digest) : std::nullopt;
+}
+
+/// On a thread for which nobody has to wait: the drive may be slow, or fall silent. What is written
+/// meanwhile stays unknown.
+static FileContent ReadAside(const QString& path, const QDateTime& time, int64_t size) {
+    std::packaged_task<std::optional<size_t>()> read([=] {
+        const auto digest = DigestOf(QFile::encodeName(path).toStdString(), size);
+        return QFileInfo(path).lastModified() == time ? digest : std::nullopt;
+    });
+    FileContent content = read.get_future().share();
+    std::thread(std::move(read)).detach();
+    return content;
+}
+
+static std::optional<size_t> KnownSoon(const FileContent& content) {
+    return content.valid() && content.wait_for(1s) == std::future_status::ready ? content.get()
+                                                                                : std::nullopt;
 }
 
 FileState::FileState(const QString& path, Content content) : m_path(path) {
@@ -88,9 +104,7 @@ FileState::FileState(const QString& path, Content content) : m_path(path) {
 }
 
 void FileState::ReadContent() {
-    m_content = DigestOf(m_place);
-    if (QFileInfo(m_place).lastModified() != m_time)
-        m_content.reset();
+    m_content = ReadAside(m_place, m_time, m_size);
 }
 
 QString FileState::NewName() const {
@@ -114,8 +128,13 @@ bool FileState::HasChanged() const {
     const QFileInfo now(m_place);
     if (!IsKnown(m_place) || !now.exists())
         return false;
-    return now.size() != m_size ||
-           (now.lastModified() != m_time && (!m_content || DigestOf(m_place) != m_content));
+    const QDateTime time = now.lastModified();
+    if (now.size() != m_size || time == m_time)
+        return now.size() != m_size;
+    if (std::exchange(m_timeSince, time) != time)
+        m_contentSince = ReadAside(m_place, time, m_size);
+    const std::optional<size_t> content = KnownSoon(m_content);
+    return !content || KnownSoon(m_contentSince) != content;
 }
 
 bool FileState::IsGone() const {

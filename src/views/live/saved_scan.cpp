@@ -14,7 +14,8 @@ static std::vector<uint32_t> SamplesIn(const QString& path) {
     return samples;
 }
 
-SavedScan::SavedScan(const QString& path) : m_file(path), m_samples(SamplesIn(path)) {}
+SavedScan::SavedScan(const QString& path)
+    : m_file(path, FileState::Content::ReadLater), m_samples(SamplesIn(path)) {}
 
 QString SavedScan::SaveQuestion() const {
     const bool isLost =
