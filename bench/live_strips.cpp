@@ -12,6 +12,7 @@
 #include "processor_time.h"
 #include "simulator/running_simulator.h"
 #include "simulator/wire.h"
+#include "support/recording_instrument.h"
 #include "support/wait_until.h"
 #include "views/strips/live/live_fdb.h"
 #include "views/strips/multi/live_multi_ascan.h"
@@ -88,9 +89,12 @@ struct StripScan {
         Screen->resize(1920, 1080);
         Screen->show();
         Screen->OnMessage({MessageId::EncoderList});
-        Hear(0);
-        Screen->Control<QAbstractButton>(CLiveLineScreen::IdStartStop).click();
-        Hear(0);
+        auto& start = Screen->Control<QAbstractButton>(CLiveLineScreen::IdStartStop);
+        Require([&] {
+            Hear(0);
+            return start.isEnabled();
+        });
+        start.click();
         Require([&] {
             Hear(0);
             return Screen->GetState() == CLiveLineScreen::State::Scanning;
@@ -148,6 +152,7 @@ struct StripScan {
 
     AppHouse House;
     RunningSimulator Simulator{{.Generation = 2, .ChannelCount = 2}};
+    RecordingInstrument Heard; ///< while the simulator is silent
     CZ8M1Settings Settings;
     Provide<CZ8M1Settings> ProvidedSettings{Settings};
     CEncoderList Encoders;

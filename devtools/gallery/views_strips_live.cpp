@@ -67,7 +67,7 @@ protected:
         if (m_stage == StripStage::Scanning)
             this->ShowProbe(0.0F);
         else if (m_stage == StripStage::Held)
-            this->OnCommand(Screen::IdStartStop);
+            this->StopScan();
     }
 
 private:

@@ -85,9 +85,6 @@ public:
     void RequestNextPacket();
     /// Data messages that were received and not yet handled.
     int WaitingDataMessages() const;
-    /// Those that wait are handled now, and not in their turn, with the next one if that comes soon
-    /// enough. False when more are held up, so that the latest tells what was. On the GUI thread.
-    bool HandleWaitingData(std::chrono::milliseconds patience);
     /// For each data message: asks for the next, if that leaves one request outstanding.
     void OnDataMessage();
     /// Whether anything else was sent since the last call, and may not have been heard: data
@@ -129,6 +126,7 @@ public:
 
     bool IsConnected() const override;
     std::optional<std::chrono::milliseconds> HeardFor() const override;
+    bool HandleWaitingData(std::chrono::milliseconds patience) override;
     void SendParamValue(int channel, int32_t index, float value) override;
     void SendDacTable(int channel, std::span<const float> table) override;
     void SendPRFLock(int channel, bool locked) override;

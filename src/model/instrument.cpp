@@ -10,6 +10,10 @@ bool HearsInstrument() {
     return Instrument() && Instrument()->HeardFor() >= std::chrono::milliseconds(500);
 }
 
+bool HandleWaitingData(std::chrono::milliseconds patience) {
+    return Instrument() && Instrument()->HandleWaitingData(patience);
+}
+
 InstrumentInfo& CurrentInstrument() {
     static InstrumentInfo none;
     InstrumentInfo* provided = Provide<InstrumentInfo>::Current();

@@ -18,6 +18,10 @@ public:
     /// For how long records have come without a pause, as the screen asked for them; nothing in a
     /// pause.
     virtual std::optional<std::chrono::milliseconds> HeardFor() const = 0;
+    /// The records that wait are handled now, and not in their turn, with the next one if that
+    /// comes soon enough. False when more are held up, so that the latest tells what was. On the
+    /// GUI thread.
+    virtual bool HandleWaitingData(std::chrono::milliseconds patience) = 0;
     virtual void SendParamValue(int channel, int32_t index, float value) = 0;
     virtual void SendDacTable(int channel, std::span<const float> table) = 0;
     virtual void SendPRFLock(int channel, bool locked) = 0;
@@ -54,5 +58,7 @@ IInstrument* Instrument();
 /// Whether its latest record tells what is now. In the first half second some come that were held
 /// up, or taken before it obeyed: no place and no time is taken from these.
 bool HearsInstrument();
+/// False without a link.
+bool HandleWaitingData(std::chrono::milliseconds patience);
 /// Changed by the link only, on the GUI thread.
 InstrumentInfo& CurrentInstrument();

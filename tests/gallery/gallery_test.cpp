@@ -2,6 +2,7 @@
 #include "devtools/gallery/gallery.h"
 #include "ui/buttons.h"
 #include "ui/pictures.h"
+#include "ui/unsaved_work.h"
 
 #include <QLabel>
 #include <QSvgRenderer>
@@ -27,6 +28,15 @@ TEST(Gallery, EverythingOpens) {
             EXPECT_EQ(FaultsOfLook(*shown).join(u'\n').toStdString(), "");
         }
     }
+}
+
+TEST(Gallery, LiveScreensHaveAScan) {
+    const GalleryHouse house;
+    for (const char* name : {"bscan-live", "tofd-live", "strips-live", "strips-live-vertical",
+                             "fdb-live", "multi-ascan-live", "multi-ascan-live-vertical"})
+        EXPECT_TRUE(
+            HasUnsavedWork(ShowEntry(*GalleryTable::Find(QLatin1String(name)), {800, 600}).get()))
+            << name;
 }
 
 TEST(Gallery, FindsWhatIsCutOffOrOverlaps) {

@@ -25,6 +25,7 @@ public:
     std::optional<std::chrono::milliseconds> HeardFor() const override {
         return Connected ? std::optional(std::chrono::hours(1)) : std::nullopt;
     }
+    bool HandleWaitingData(std::chrono::milliseconds) override { return Connected; }
     void SendParamValue(int, int32_t index, float value) override {
         Values[index] = value;
         char line[40];

@@ -1,7 +1,7 @@
 #include "setup/encoders/encoder_calibration.h"
 
 #include "foundation/language.h"
-#include "link/instrument_link.h"
+#include "model/instrument.h"
 #include "ui/buttons.h"
 #include "ui/message_box.h"
 #include "ui/screen_tools.h"
@@ -67,7 +67,7 @@ void CEncCalib::OnTicks(std::span<const int32_t> counters) {
 void CEncCalib::OnCommand(int id) {
     // The wheel is where the next record tells, unless the network holds one up.
     if ((id == Start || id == Finish) &&
-        !(InstrumentLink().HandleWaitingData(std::chrono::seconds(3)) && HearsInstrument()))
+        !(HandleWaitingData(std::chrono::seconds(3)) && HearsInstrument()))
         return;
     if (id == Start || id == Restart) {
         ZeroCounter();

@@ -104,7 +104,7 @@ void CLiveLineScreen::Start() {
     if (!CanSetUp())
         return;
     // The probe is where the next record tells, unless the network holds one up.
-    const bool heard = InstrumentLink().HandleWaitingData(3s) && HearsInstrument();
+    const bool heard = HandleWaitingData(3s) && HearsInstrument();
     if (!heard) {
         m_notice.Say(LangText(Text::NotStartedInSilence));
     } else if (CanStartOrStop() && LacksChosenEncoder()) {
@@ -119,7 +119,7 @@ void CLiveLineScreen::Start() {
 
 void CLiveLineScreen::Stop() {
     // The records that wait belong to the scan. While armed, they could begin what is given up.
-    const bool heard = GetState() == State::Armed || InstrumentLink().HandleWaitingData(100ms);
+    const bool heard = GetState() == State::Armed || HandleWaitingData(100ms);
     m_acquisition.Stop();
     FollowState();
     m_mayThinkItRuns = false;
