@@ -281,7 +281,7 @@ TEST_F(DefectsScreen, DefectsThatTheScanBringsAlongAreReplacedOnlyWhenTheOperato
     EXPECT_TRUE(WaitUntil([&] { return !question.Texts.isEmpty() && !OpenBox(); }));
     EXPECT_EQ(Rows().size(), 1);
     EXPECT_EQ(view->Data()->DefectLimit, std::nullopt);
-    EXPECT_TRUE(view->Data()->LastSearch.Settings.empty());
+    EXPECT_TRUE(view->Data()->LastSearch.SettingsTexts().empty());
     Press(Dialog::CloseButton);
     EXPECT_TRUE(WaitUntil([&] { return !Shown(); })) << "nothing was changed";
 }

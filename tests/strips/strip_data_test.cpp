@@ -321,7 +321,7 @@ TEST(StripDefects, TheirTableNamesTheSettingsThatTheyWereFoundWith) {
     const Texts texts;
     const auto inspection = TestInspection({{StripType::Map, 0, {{50, 60}}}, {StripType::Tofd}});
     inspection->AutoDetectDefects();
-    const QStringList found = inspection->LastSearch.Settings;
+    const QStringList found = inspection->LastSearch.SettingsTexts();
     ASSERT_EQ(found.size(), 1) << "the other strip was not searched";
     CPulrec& settings = inspection->Strips[0].Settings();
     EXPECT_TRUE(found[0].contains("Gain = " + settings.At(Param::Gain).GetValueText()));

@@ -382,7 +382,7 @@ TEST_F(StripFiles, AListFromAFileCountsAsTheOperators) {
     const StripsOpened opened = OpenStripFile(path, MultiStripFormat, context);
     EXPECT_EQ(DefectTexts(opened.Data->Defects), DefectTexts(inspection->Defects));
     EXPECT_FALSE(opened.Data->LastSearch.Are(opened.Data->Defects));
-    EXPECT_TRUE(opened.Data->LastSearch.Settings.empty()) << "the file doesn't tell them";
+    EXPECT_FALSE(opened.Data->LastSearch.Settings) << "the file doesn't tell them";
 }
 
 TEST_F(StripFiles, WhatIsNewerOrForeignIsTold) {

@@ -12,7 +12,9 @@
 #include "views/bscan/bscan_defect_list.h"
 #include "views/bscan/bscan_file.h"
 #include "views/bscan/recorded_bscan.h"
+#include "views/scan/defects/defects_table_dialog.h"
 #include "views/scan/defects/line_scan_defects.h"
+#include "views/scan/search_texts.h"
 #include "views/strips/output/color_legend.h"
 #include "views/strips/output/strip_hand_over.h"
 #include "views/strips/output/strip_report.h"
@@ -24,6 +26,7 @@
 #include "views/tofd/screen/recorded_tofd.h"
 #include "views/tofd/tofd_file.h"
 
+#include <QLabel>
 #include <QTemporaryDir>
 #include <QThread>
 
@@ -84,6 +87,29 @@ TEST_F(StripOutput, TheReportNamesOtherSettingsThatItsDefectsWereFoundWith) {
     EXPECT_THAT(TextOf(*scan), Not(HasSubstr("Channel 1: Display")));
     SetStripSettings(scan->Strips[0], *AtGain(scan->Strips[0], TestGain - 20));
     EXPECT_THAT(TextOf(*scan), HasSubstr("Channel 1: Display = "));
+}
+
+TEST_F(StripOutput, DefectsFromAFileSayThatNobodyKnowsHowTheyWereFound) {
+    const QString note = QStringLiteral("Settings of the search: not known");
+    const auto tells = [&](StripInspection& scan) {
+        CDLG_DefectsTable table(scan.Defects, false, nullptr, scan.LastSearch);
+        table.show();
+        const auto* label = table.findChild<QLabel*>();
+        return std::tuple(label->isVisible() && label->text() == note,
+                          TableHeading(scan.LastSearch, {}).contains(note),
+                          TextOf(scan).find(note.toStdString()) != std::string::npos);
+    };
+    const auto scan = TestInspection({{StripType::Map, 0, {{50, 60}}}});
+    scan->AutoDetectDefects();
+    EXPECT_EQ(tells(*scan), std::tuple(false, false, false));
+    QTemporaryDir folder;
+    JobContext job;
+    const QString path = folder.filePath("a.lmss");
+    ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *scan, job).Code, ResultCode::Ok);
+    const StripsOpened opened = OpenStripFile(path, MultiStripFormat, job);
+    EXPECT_EQ(tells(*opened.Data), std::tuple(true, true, true));
+    opened.Data->AutoDetectDefects();
+    EXPECT_EQ(tells(*opened.Data), std::tuple(false, false, false));
 }
 
 TEST_F(StripOutput, TheReportTellsWhatMovedTheScanOnAndWhereEachProbeStood) {

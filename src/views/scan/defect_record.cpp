@@ -38,6 +38,10 @@ bool DefectEntriesEqual(const DefectMap& a, const DefectMap& b) {
     });
 }
 
+QStringList FoundDefects::SettingsTexts() const {
+    return Settings.value_or(QStringList(LangText(Text::SearchSettingsNotKnown)));
+}
+
 bool FoundDefects::Hold(const CDefectRecord& defect) const {
     return Defects && Defects->contains(defect.Id) &&
            DefectEntriesEqual(Defects->at(defect.Id), defect);

@@ -48,7 +48,11 @@ bool DefectEntriesEqual(const DefectMap& a, const DefectMap& b);
 /// rest is the operator's own, and so is all of a list from a file.
 struct FoundDefects {
     std::optional<DefectMap> Defects; ///< none before the first search
-    QStringList Settings;             ///< with which it was made, for tables
+    /// With which it was made; none where a file has its defects, but doesn't tell them.
+    std::optional<QStringList> Settings = QStringList();
+
+    /// What a table and a report say of them.
+    QStringList SettingsTexts() const;
 
     /// Just these.
     bool Are(const DefectMap& list) const { return Defects && DefectEntriesEqual(*Defects, list); }

@@ -58,5 +58,5 @@ QStringList SearchTexts(const LineScanData& scan) {
 }
 
 QStringList TableHeading(const FoundDefects& lastSearch, const QString& file) {
-    return QStringList{Labelled(Text::FileHeading, file)} + lastSearch.Settings;
+    return QStringList{Labelled(Text::FileHeading, file)} + lastSearch.SettingsTexts();
 }

@@ -256,6 +256,8 @@ void PrepareForEvaluation(StripInspection& inspection) {
     if (inspection.Strips[size_t(inspection.ActiveStrip)].Hidden)
         inspection.ActiveStrip = inspection.VisibleStrips().front();
     inspection.DefectsInFile = inspection.Defects;
+    if (!inspection.Defects.empty())
+        inspection.LastSearch.Settings.reset();
 }
 
 ResultCode ReadStripFile(FileReader& file, const StripFileFormat& format,

@@ -7,13 +7,17 @@
 #include "ui/screen_tools.h"
 #include "views/scan/defects/defect_export.h"
 #include "views/scan/defects/defects_table.h"
+#include "views/scan/search_texts.h"
+
+#include <QLabel>
 
 namespace {
-enum { GoToButton = 1524, SaveAsButton = 1525, BareTable = 1536 };
+enum { GoToButton = 1524, SaveAsButton = 1525, BareTable = 1536, SearchNote = 24576 };
 constexpr ControlLayout BareTableControls[] = {
     {.Id = BareTable, .Factory = Make<CCTL_DefectsTable>},
     {.Id = GoToButton, .Factory = Make<CSmallButton>, .TextId = Text::GoTo, .Enabled = false},
     {.Id = SaveAsButton, .Factory = Make<CSmallButton>, .TextId = Text::SaveDefectsAs},
+    {.Id = SearchNote, .Factory = Make<QLabel>, .TextId = Text::SearchSettingsNotKnown},
     {.Id = IDOK, .Factory = Make<CSmallButton>, .TextId = Text::Ok},
     {.Id = IDCANCEL, .Factory = Make<CSmallButton>, .TextId = Text::Cancel},
 };
@@ -22,11 +26,12 @@ constexpr DialogLayout BareTableLayout = {
 } // namespace
 
 CDLG_DefectsTable::CDLG_DefectsTable(DefectMap& defects, bool imperial, QWidget* parent,
-                                     QStringList search)
-    : CDialogNC(BareTableLayout, parent), m_defects(defects), m_search(std::move(search)),
-      m_table(Control<CCTL_DefectsTable>(BareTable)) {
+                                     const FoundDefects& lastSearch, const QString& file)
+    : CDialogNC(BareTableLayout, parent), m_defects(defects),
+      m_heading(TableHeading(lastSearch, file)), m_table(Control<CCTL_DefectsTable>(BareTable)) {
     m_table.SetupColumns(ColumnsOf(DefectTableKind::Plain, imperial));
     m_table.SetDefects(defects);
+    FindControl(SearchNote)->setVisible(!lastSearch.Settings);
     connect(&m_table, &CCTL_DefectsTable::DefectSelected, this,
             [this] { EnableControl(GoToButton, true); });
 }
@@ -49,6 +54,8 @@ void CDLG_DefectsTable::OnSize(const QSize& size) {
     PlaceControl(BareTable, {Gap, Gap, size.width() - 2 * Gap, top - 2 * Gap});
     PlaceControl(GoToButton, {{Gap, top}, Button});
     PlaceControl(SaveAsButton, {{Gap + Pitch, top}, Button});
+    PlaceControl(SearchNote,
+                 {Gap + 2 * Pitch, top, size.width() - 4 * Pitch - Gap, Button.height()});
     PlaceControl(IDOK, {{size.width() - 2 * Pitch, top}, Button});
     PlaceControl(IDCANCEL, {{size.width() - Pitch, top}, Button});
 }
@@ -58,7 +65,7 @@ void CDLG_DefectsTable::OnCommand(int id) {
         EndDialog(GoTo);
     else if (id == SaveAsButton)
         ExportDefects(this, GetAppPreferences().GetDefaultFolder(ScanStage::MultiStrip), m_defects,
-                      m_table.Columns(), m_search);
+                      m_table.Columns(), m_heading);
     else
         CDialogNC::OnCommand(id);
 }

@@ -13,9 +13,9 @@ public:
     /// A result beside IDOK and IDCANCEL. It keeps the changes, as IDOK does.
     static constexpr int GoTo = 3;
 
-    /// `search` says with what the defects were found, for the exported table.
+    /// An exported table names the file, and the settings of the search.
     CDLG_DefectsTable(DefectMap& defects, bool imperial, QWidget* parent = nullptr,
-                      QStringList search = {});
+                      const FoundDefects& lastSearch = {}, const QString& file = {});
 
     int32_t SelectedDefect() const; ///< -1 for none
 
@@ -29,6 +29,6 @@ protected:
 
 private:
     DefectMap& m_defects;
-    const QStringList m_search;
+    const QStringList m_heading;
     CCTL_DefectsTable& m_table;
 };

@@ -60,7 +60,7 @@ public:
         AddHeading(LangText(Text::Defects));
         // The settings above are those of now.
         if (m_inspection.LastSearch.Settings != m_inspection.SearchSettings())
-            for (const QString& line : m_inspection.LastSearch.Settings)
+            for (const QString& line : m_inspection.LastSearch.SettingsTexts())
                 AddLine(line);
         m_printer.BeginTable(
             {.ColumnWidths = {60, 60}, .RowHeights = std::vector((defects.size() + 1) / 2, 25.0)});

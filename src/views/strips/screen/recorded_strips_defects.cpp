@@ -3,7 +3,6 @@
 #include "report/report_writer.h"
 #include "ui/display_services.h"
 #include "views/scan/defects/defects_table_dialog.h"
-#include "views/scan/search_texts.h"
 #include "views/strips/screen/recorded_strips.h"
 
 void CDLG_MultiStripPP::SetUpDefects() {
@@ -109,7 +108,7 @@ void CDLG_MultiStripPP::AutoDetect() {
 void CDLG_MultiStripPP::ShowDefectsTable() {
     SelectDefect(m_inspection->SelectedDefect);
     CDLG_DefectsTable table(m_inspection->Defects, m_inspection->Imperial, this,
-                            TableHeading(m_inspection->LastSearch, FilePath()));
+                            m_inspection->LastSearch, FilePath());
     const int result = table.DoModal();
     m_editor.TakeStatus();
     m_chart.UpdateStrips();
