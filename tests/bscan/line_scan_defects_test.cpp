@@ -243,14 +243,14 @@ TEST_F(DefectsScreen, ASearchReplacesWhatWasMadeByHandOnlyWhenTheOperatorAgrees)
     ClickScan(290);
     ClickScan(180);
     Panel().DeleteDefect();
-    const QStringList byHand = Rows(), foundWith = view->Data()->LastSearch.Settings;
+    const QStringList byHand = Rows(), foundWith = view->Data()->LastSearch.SettingsTexts();
     ASSERT_EQ(byHand.size(), 3);
     SearchAgain(11, IDCANCEL);
     EXPECT_EQ(Rows(), byHand);
     SearchAgain(3, IDOK, IDCANCEL);
     EXPECT_EQ(Rows(), byHand);
     EXPECT_EQ(view->Data()->DefectLimit, 11);
-    EXPECT_EQ(view->Data()->LastSearch.Settings, foundWith);
+    EXPECT_EQ(view->Data()->LastSearch.SettingsTexts(), foundWith);
 
     BoxReader question;
     question.Button = 2; // Cancel
