@@ -175,7 +175,8 @@ TEST_F(GateViews, EndWithAnotherChoiceOfWhatIsShown) {
                 channel.ChangeParamValue(param, channel.GetParamFloat(param) + 1);
             else
                 channel.StepParamUp(param);
-            EXPECT_FALSE(channel.GateView.ShowsGate());
+            const bool isTrimmed = param == ProbeDelay && !typed; // by the echo in the gate
+            EXPECT_EQ(channel.GateView.ShowsGate(), isTrimmed);
         }
 }
 

@@ -157,6 +157,19 @@ TEST_P(LivePulser, GateViewsShowTheGateAndEndWithTheRange) {
     EXPECT_TRUE(Reads(12.0, OneSample));
 }
 
+TEST_P(LivePulser, TheProbeDelayIsTrimmedByTheEchoInAViewedGate) {
+    Open();
+    Touch(PulserButton::ViewA);
+    ASSERT_TRUE(Reads(12.0, 0.06));
+    ShowPage(CPulrec::MeasurePage);
+    ASSERT_EQ(Slot(3).GetParam()->Id(), Param::ProbeDelay);
+    for (int step = 0; step < 10; ++step) // 0.1 microseconds
+        Touch(*Slot(3).findChildren<CSmallButton*>().last());
+    EXPECT_TRUE(Button(PulserButton::ViewA).IsPressed());
+    EXPECT_NEAR(Value(Param::Range), 12, 0.01);
+    EXPECT_TRUE(Reads(12.0 - 0.1 * 5.92 / 2, 0.06));
+}
+
 TEST_P(LivePulser, TheInterfaceGateFollowsTheSurface) {
     Order("water 5");
     Open();

@@ -166,8 +166,7 @@ bool CPulrec::DecreaseSpecial(Param param) {
 
 /// What is chosen is meant as it stands, neither a part of a gate nor a tenth more.
 static void LeaveViews(CPulrec& channel, Param param) {
-    const bool isOwnDelay =
-        (param == DisplayDelay || param == ProbeDelay) && !channel.FollowsInterfaceEcho();
+    const bool isOwnDelay = param == DisplayDelay && !channel.FollowsInterfaceEcho();
     if (param != Range && param != USVelocity && !isOwnDelay)
         return;
     channel.EndGateView();
@@ -213,6 +212,8 @@ void CPulrec::ChangeParamValue(Param param, float value) {
     if (!IsParam(param) || !std::isfinite(value))
         return;
     LeaveViews(*this, param);
+    if (param == ProbeDelay) // of another probe; steps trim it by the echo in the gate
+        EndGateView();
     if (param == DACPoints)
         return TypeDacPoints(RoundToInt(double(value)));
     const float old = GetParamFloat(param);
