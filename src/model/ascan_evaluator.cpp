@@ -115,6 +115,9 @@ float CAScanEvaluator::GainForStandardLevel(const TraceRecord& traces) const {
     const CAScanGateResult echo = EvaluateGate(ordinates, gate);
     if (!HasFlank(echo)) // what a lifted probe leaves is noise, and stays as low as it is
         return m_params.Gain;
+    const int samples = int(ordinates.size());
+    if (m_params.ZoneB.In(samples).Has(SampleAtPlace(echo.PeakPos, samples)))
+        return m_params.Gain; // the gate's own decides how high this echo is
     return CGainTable::GainForLevel(m_params.Gain, echo.PeakAmp, m_standardLevel,
                                     m_standardDownwards);
 }

@@ -46,14 +46,9 @@ float EchoCurve::RaiseOf(const EchoPointValues& echo, const CAScan& scan) const 
     return RaiseAt(SampleAtPlace(echo.Pos, samples), samples, LiftOf(scan));
 }
 
-EchoCurve::Stretch EchoCurve::SamplesOf(const CGainZone& zone, int samples) {
-    return zone.On ? Stretch{SampleAtPlace(zone.Start, samples), SampleAtPlace(zone.End, samples)}
-                   : Stretch();
-}
-
 float EchoCurve::RaiseAt(int sample, int samples, float lift) const {
     for (const CGainZone& zone : m_zones)
-        if (SamplesOf(zone, samples).Has(sample))
+        if (zone.In(samples).Has(sample))
             return zone.Gain - m_gain;
     return lift;
 }
@@ -73,7 +68,7 @@ std::vector<float> EchoCurve::Heights(int samples, float lift) const {
 
 void EchoCurve::Lift(std::span<float> heights, float decibels) const {
     const int samples = int(heights.size());
-    std::array keep{SamplesOf(m_zones[0], samples), SamplesOf(m_zones[1], samples)};
+    std::array keep{m_zones[0].In(samples), m_zones[1].In(samples)};
     if (keep[1].First < keep[0].First)
         std::swap(keep[0], keep[1]);
     const float factor = FactorOf(decibels);
@@ -83,7 +78,7 @@ void EchoCurve::Lift(std::span<float> heights, float decibels) const {
                 height *= factor;
     };
     int from = 0;
-    for (const Stretch& gate : keep) {
+    for (const CGainZone::Samples& gate : keep) {
         lift(from, std::min(gate.First, samples));
         from = std::max(from, gate.Last + 1);
     }

@@ -39,11 +39,6 @@ public:
     void Lift(std::span<float> heights, float decibels) const;
 
 private:
-    struct Stretch {
-        int First = 0, Last = -1;
-        bool Has(int sample) const { return sample >= First && sample <= Last; }
-    };
-    static Stretch SamplesOf(const CGainZone& zone, int samples);
     float RaiseAt(int sample, int samples, float lift) const;
     float PointAt(int sample, int samples) const;
 

@@ -363,9 +363,9 @@ auto KnownChannel::LookAtCurve(const GateLook& look) const -> std::optional<Curv
 }
 
 std::optional<Fault> KnownChannel::CompareHeight(const GateLook& look) const {
-    // Away from the pulser screen the standard level brings each echo to its height. It has one
-    // gain for all of them, so it rests while a gate has its own.
-    if (Shown(StandardLevel) != 0 && !HasOwnGain(true) && !HasOwnGain(false) &&
+    // Away from the pulser screen the standard level brings each echo to its height, but those in
+    // a gate with a gain of its own.
+    if (Shown(StandardLevel) != 0 && !HasOwnGain(look.IsA) &&
         !(m_channel->CurrentAScan().GetProcParams().Fixed & PP_NO_STANDARD_LEVEL))
         return {};
     if (look.Aside > 0) // nor is it as high

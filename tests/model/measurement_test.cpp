@@ -348,6 +348,25 @@ TEST_F(Measurement, StandardLevelBringsEveryEchoToOneHeight) {
     }
 }
 
+TEST_F(Measurement, StandardLevelLeavesTheEchoThatLiesInTheGainOfGateB) {
+    Set({{Gain, float(Gain0)}, {bStart, 30.1F}, {BGain, float(Gain0) + 12}}); // 4 times as high
+    channel.BGainOn = true;
+    channel.StandardLevel = 0.5F;
+    channel.StandardLevelOn = true;
+    for (const bool recorded : {false, true}) {
+        channel.Recorded = recorded;
+        channel.Settle();
+        for (const auto& [sample, height, shown] :
+             {std::tuple(80, 0.8, 0.5), {115, 0.3, 0.5}, {120, 0.2, 0.8}, {170, 0.2, 0.8}}) {
+            SCOPED_TRACE(testing::Message() << recorded << " at " << sample);
+            CAScan scan = AScanWith({{sample / 399.0, height}});
+            channel.EvaluateGates(scan);
+            EXPECT_NEAR(scan.GateA.PeakAmp, shown, 0.05);
+            EXPECT_EQ(scan.GetProcParams().Gain == Gain0, shown != 0.5);
+        }
+    }
+}
+
 TEST_F(Measurement, SpectrumIsThereInALongRange) {
     channel.ChangeParamValue(Range, 50);
     channel.ChangeParamValue(HighFFT, 16);

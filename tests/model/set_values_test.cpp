@@ -869,18 +869,16 @@ TEST_F(SetValues, AFileThatWasSavedWithoutAnAScanHasNone) {
     EXPECT_FALSE(channel.CurrentAScan().HasSamples()) << "neither silence nor the one of before";
 }
 
-TEST_F(SetValues, TheStandardLevelRestsWhileAGateDecidesTheGainOfItsEcho) {
+TEST_F(SetValues, TheStandardLevelRestsWhileItsGateHasAGainOfItsOwn) {
     channel.ChangeParamValue(bSwitch, 1);
+    channel.ChangeParamValue(bStart, 10); // gate A lies from 3 to 15 mm
     channel.EnableStandardLevel(true);
-    for (const auto& [gain, startOfB, level] : // gate A lies from 3 to 15 mm
-         {std::tuple(AGain, 20.0F, false), {BGain, 20.0F, true}, {BGain, 10.0F, false}}) {
-        channel.ChangeParamValue(bStart, startOfB);
-        EXPECT_TRUE(channel.HasStandardLevel());
-        channel.ChangeParamValue(gain, 36);
-        EXPECT_EQ(channel.HasStandardLevel(), level) << int(gain) << " at " << startOfB;
-        channel.SetAGainFromGain();
-        channel.SetBGainFromGain();
-    }
+    channel.ChangeParamValue(BGain, 36);
+    EXPECT_TRUE(channel.HasStandardLevel());
+    channel.ChangeParamValue(AGain, 36);
+    EXPECT_FALSE(channel.HasStandardLevel());
+    channel.SetAGainFromGain();
+    EXPECT_TRUE(channel.HasStandardLevel());
 }
 
 TEST_F(SetValues, WhatIsSetInTheDgsPanelStaysThereWhenItIsClosedUnused) {

@@ -353,6 +353,11 @@ TEST_P(LivePulser, TheStandardLevelChangesOnlyTheSecondAScan) {
     EXPECT_NEAR(HeightBetween(Reference(), 10, 14), 0.5, 0.03);
     EXPECT_NEAR(HeightBetween(AScan(), 10, 14), 0.8, 0.03);
     EXPECT_TRUE(Reads(80, 1.5));
+    for (const auto& [param, value] : // beside the echo
+         {std::pair(Param::bStart, 13.5F), {Param::bSwitch, 1}, {Param::BGain, 36}})
+        Set(param, value);
+    AwaitRecords();
+    EXPECT_NEAR(HeightBetween(Reference(), 10, 13), 0.5, 0.03);
 
     ShowPage(CPulrec::ReceiverPage);
     for (const auto& [button, shown] : {std::pair(PulserButton::Reference, true),

@@ -63,13 +63,9 @@ void CPulrec::EnableStandardLevel(bool on) {
 }
 
 bool CPulrec::CanUseStandardLevel() const {
-    const float startA = GetParamFloat(Param::aStart), startB = GetParamFloat(Param::bStart);
-    const bool overlap = startB < startA + GetParamFloat(Param::aWidth) &&
-                         startA < startB + GetParamFloat(Param::bWidth);
-    // A gain of its own decides how high the echo in gate A is.
     return GetParamInt(Param::aSwitch) == 1 && IsGateInRange(0) && StandardLevel > 0 &&
-           GetDisplayMode() != DisplayMode::Spectrum && // nor do gates measure there
-           !GetGainZoneA().On && !(GetGainZoneB().On && overlap);
+           GetDisplayMode() != DisplayMode::Spectrum && // where gates don't measure
+           !GetGainZoneA().On;                          // which decides how high the echo is
 }
 
 bool CPulrec::HasStandardLevel() const {
