@@ -330,15 +330,18 @@ TEST(ChannelRecord, WithAnyNumberAbsurdIsRefusedOrSound) {
         const ChannelRecordBytes record{.Params = {{int(param), value}}};
         EXPECT_EQ(Read(channel, record.Written().Bytes), ResultCode::Damaged);
     }
-    for (int param = 0; param < ParamCount; ++param) {
-        const auto [least, most] = BelievableLimits(Param(param));
-        for (const float value : {least, most, 0.0f}) {
-            SCOPED_TRACE(testing::Message() << "parameter " << param << " = " << value);
-            ChannelRecordBytes record = usual;
-            record.Params[param] = Param(param) == Param::DACPoints ? 0 : value;
-            ExpectRefusedOrSound(record.Written().Bytes);
+    for (const int version : {1, 2})
+        for (int param = 0; param < ParamCount; ++param) {
+            const auto [least, most] = BelievableLimits(Param(param));
+            for (const float value : {least, most, 0.0f, -3e38f, 3e38f}) {
+                SCOPED_TRACE(testing::Message()
+                             << "version " << version << ", parameter " << param << " = " << value);
+                ChannelRecordBytes record = usual;
+                record.ParamVersion = version;
+                record.Params[param] = Param(param) == Param::DACPoints ? 0 : value;
+                ExpectRefusedOrSound(record.Written().Bytes);
+            }
         }
-    }
     const ByteWriter whole = usual.Written();
     for (size_t i = 1; i < whole.FieldEnds.size(); ++i) {
         const qsizetype field = whole.FieldEnds[i - 1];

@@ -553,6 +553,35 @@ TEST_F(StripFiles, DamageBesideTheSamplesLeavesThem) {
     }
 }
 
+/// A damaged limit must not become the length that is saved.
+TEST_F(StripFiles, OpenAgainWithTheSameScanWhateverItsLimitsSaid) {
+    const StripsOpened sound = Open(StripFileBytes().Written().Bytes);
+    ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *sound.Data, context).Code, ResultCode::Ok);
+    const QByteArray saved = FileReader::LoadBytes(path);
+    ByteWriter header;
+    header.Header(QStringLiteral("CPulrecParam"), 2);
+    constexpr int Least = 28, Most = 32; // behind the header
+    qsizetype place = 0;
+    for (const char* param : {"length", "time", "time out"}) {
+        place = saved.indexOf(header.Bytes, place) + header.Bytes.size();
+        for (const auto& [limit, value] :
+             {std::pair(Most, 0.0F), {Most, -1}, {Most, -3e38F}, {Least, 3e38F}}) {
+            SCOPED_TRACE(testing::Message() << param << ' ' << limit << ' ' << value);
+            QByteArray bytes = saved;
+            ByteWriter::Patch(bytes, place + limit, value);
+            const StripsOpened damaged = Open(bytes);
+            ASSERT_EQ(damaged.Code, ResultCode::Ok);
+            ASSERT_EQ(SaveStripFile(path, MultiStripFormat, *damaged.Data, context).Code,
+                      ResultCode::Ok);
+            const StripsOpened again = OpenStripFile(path, MultiStripFormat, context);
+            ASSERT_EQ(again.Code, ResultCode::Ok);
+            EXPECT_EQ(again.Data->ScanLength.GetValue(), 120);
+            EXPECT_EQ(again.Data->ScanTime.GetValue(), 30);
+            EXPECT_EQ(again.Data->TimeOut.GetValue(), 5);
+        }
+    }
+}
+
 TEST_F(StripFiles, WithoutItsSettingsAStripHasThoseOfTheRecordingOrNothing) {
     const QString settings = ChannelRecordBytes().ClassName;
     const QByteArray name(reinterpret_cast<const char*>(settings.utf16()), 2 * settings.size());

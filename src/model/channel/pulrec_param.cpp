@@ -244,14 +244,15 @@ float CPulrecParam::RoundTyped(float value) const {
 }
 
 void CPulrecParam::Open(float value) {
-    m_own = value;
+    const auto [least, most] = BelievableLimits(Id());
+    m_own = IsNumeric() ? std::clamp(value, least, most) : float(RoundToInt(double(value)));
     if (!IsParam(Id())) // its limits are its owner's
         return;
     m_desc.Min = m_widest.first;
     m_desc.Max = m_widest.second;
     if (IsNumeric()) {
-        m_desc.Min = std::min(m_desc.Min, value);
-        m_desc.Max = std::max(m_desc.Max, value);
+        m_desc.Min = std::min(m_desc.Min, m_own);
+        m_desc.Max = std::max(m_desc.Max, m_own);
     }
 }
 
@@ -342,8 +343,7 @@ void CPulrecParam::LoadFromRegistry(const CRegistry& key) {
         value = m_default;
     m_covers = {};
     SetFlag(Enabled, true);
-    const auto [least, most] = BelievableLimits(Id());
-    Open(IsNumeric() ? std::clamp(value, least, most) : float(RoundToInt(double(value))));
+    Open(value);
     int32_t step = 0;
     if (HasSteps() && key.ReadInt(StepName(Key()), step) == RegistryResult::Ok)
         SetStepIndex(step);
@@ -504,6 +504,10 @@ void CPulrecParam::ReadValues(FileReader& file) {
         m_desc.Max = std::clamp(float(RoundToInt(double(max))), 0.0f, last);
         m_desc.Min = std::clamp(float(RoundToInt(double(min))), 0.0f, last);
         m_desc.Value = std::clamp(float(RoundToInt(double(value))), 0.0f, last);
+    }
+    if (!IsStoredAsSet(Id())) { // it was in force, so a limit that would cut it is damaged
+        m_desc.Min = std::min(m_desc.Min, m_desc.Value);
+        m_desc.Max = std::max(m_desc.Max, m_desc.Value);
     }
     m_own = m_desc.Value;
     SetStepIndex(stepIndex);
