@@ -18,6 +18,7 @@ using namespace std::chrono_literals;
 ///     late:MS    a record that was held up for so long
 ///     anew       the instrument's clock begins again at 0
 ///     chosen     another encoder
+///     by:time    the scans go by time from now on; "by:wheel" by encoder
 ///     how        writes down whether the last scan has ended by itself
 ///     flow:MS    records of 10 A-scans, every 100 ms; their places are not written down
 ///     unheard:MS the same, but the instrument is not heard for long enough yet
@@ -72,6 +73,8 @@ private:
             m_log << (m_machine.HasEndedByItself() ? "by-itself" : "stopped");
         else if (what == "chosen")
             m_machine.OnEncoderChosen();
+        else if (what == "by")
+            m_machine.Setup.TimeBased = value == "time", m_machine.OnModeChosen();
         else if (what == "stall")
             m_machine.OnTick(m_now += 1ms * value.toInt());
         else if (what == "flow" || what == "unheard")
@@ -162,7 +165,7 @@ TEST(LineAcquisition, FollowsItsEvents) {
         {"a late answer", older, wheel, "open flow:10000 ack",
          "rate:2500 Measuring rate:66? measured:100 Idle"},
         {"no answer, while data come", older, wheel, "open flow:10100 ack at:0 start",
-         "rate:2500 Measuring rate:66? measured:100 Idle rate:65? zero Scanning"},
+         "rate:2500 Measuring rate:66? measured:100 Idle rate:66? zero Scanning"},
         {"a silence is no part of the count", newer, wheel,
          "open flow:2000 +7000 unheard:500 flow:2100 ack",
          "lift rate:2500 Measuring rate:66? measured:100 Idle"},
@@ -170,32 +173,35 @@ TEST(LineAcquisition, FollowsItsEvents) {
          "rate:2500 Measuring rate:66? Lost"},
         {"a stored rate", newer, timed, "open:1000", "lift rate:2500 rate:913"},
         {"measuring again, only when idle", older, wheel, "open:1000 at:0 start again stop again",
-         "rate:2500 rate:651 rate:650? zero Scanning Idle rate:2500 Measuring"},
+         "rate:2500 rate:651 rate:651? zero Scanning Idle rate:2500 Measuring"},
         {"an answer that nobody waits for", older, wheel, "open:1000 at:0 ack at:0",
          "rate:2500 rate:651"},
 
         {"no start without an encoder", older, wheel, "open:1000 start at:- start",
          "rate:2500 rate:651"},
+        {"by encoder it begins with the rate that it has", older, wheel,
+         "open:1000 at:0 by:time start stop by:wheel start",
+         "rate:2500 rate:651 rate:913 rate:850? Armed Idle rate:651 rate:651? zero Scanning"},
         {"begins at once, whatever is answered", newer, wheel,
          "open:1000 at:40 start at:0 at:-5 ack flow:6000 at:120 stop at:3",
-         "lift rate:2500 rate:651 rate:650? zero Scanning first:0 next:-5 next:120 Idle"},
+         "lift rate:2500 rate:651 rate:651? zero Scanning first:0 next:-5 next:120 Idle"},
         {"in parts of an inch", older, inches, "open:1000 at:0 start at:2.54 at:50.8",
-         "rate:2500 rate:651 rate:650? zero Scanning first:0.1 next:2"},
+         "rate:2500 rate:651 rate:651? zero Scanning first:0.1 next:2"},
         {"not before the encoder was heard that was chosen", older, wheel,
-         "open:1000 at:0 chosen start at:0 start", "rate:2500 rate:651 rate:650? zero Scanning"},
+         "open:1000 at:0 chosen start at:0 start", "rate:2500 rate:651 rate:651? zero Scanning"},
         {"a cut record is passed over", older, wheel, "open:1000 at:0 start cut at:1 cut at:2",
-         "rate:2500 rate:651 rate:650? zero Scanning first:1 next:2"},
+         "rate:2500 rate:651 rate:651? zero Scanning first:1 next:2"},
         {"the encoder is pulled", older, wheel, "open:1000 at:0 start at:- at:0 start at:0 at:-",
-         "rate:2500 rate:651 rate:650? zero Scanning no-encoder Idle rate:650? zero Scanning "
+         "rate:2500 rate:651 rate:651? zero Scanning no-encoder Idle rate:651? zero Scanning "
          "first:0 no-encoder Idle"},
         {"silence is told once, and by encoder the scan goes on", older, wheel,
          "open:1000 at:0 start +3000 at:0 +2900 at:1 +9000 at:7 at:8 +3000 stop",
-         "rate:2500 rate:651 rate:650? zero Scanning no-data first:0 next:1 no-data "
+         "rate:2500 rate:651 rate:651? zero Scanning no-data first:0 next:1 no-data "
          "next:7 next:8 no-data Idle"},
         {"the program's own pause is none", older, wheel, "open:1000 at:0 start stall:8000 at:0",
-         "rate:2500 rate:651 rate:650? zero Scanning first:0"},
+         "rate:2500 rate:651 rate:651? zero Scanning first:0"},
         {"the connection is cut", older, wheel, "open:1000 at:0 start at:0 lose +9000 start",
-         "rate:2500 rate:651 rate:650? zero Scanning first:0 Lost"},
+         "rate:2500 rate:651 rate:651? zero Scanning first:0 Lost"},
 
         {"by the clock, after the delay", older, timed,
          "open:1000 start +1900 at:- +100 at:- +2500 at:- flow:7500 at:- +100 at:-",
@@ -247,9 +253,9 @@ TEST(LineAcquisition, FollowsItsEvents) {
         {"strips count after half a second", strips, wheel, "open flow:3600 ack",
          "rate:2500 Measuring rate:91? measured:100 Idle"},
         {"and need no answer", strips, wheel, "open flow:8500 start flow:100 start",
-         "rate:2500 Measuring rate:91? measured:100 Idle rate:92? zero Scanning"},
+         "rate:2500 Measuring rate:91? measured:100 Idle rate:91? zero Scanning"},
         {"a count that broke off is not kept", strips, timed, "open flow:2000 +2600 start",
-         "rate:2500 Measuring Idle Armed"},
+         "rate:2500 Measuring Idle rate:2500? Armed"},
     };
     for (const auto& [what, rules, setup, script, outcome] : cases)
         EXPECT_EQ(LineScript(rules, setup).Play(script).toStdString(), outcome) << what;

@@ -42,7 +42,7 @@ void LineAcquisition::Open(LiveTime now, std::optional<double> storedRate) {
     m_state = State::Idle;
     m_rate = *storedRate;
     ExpectData(now);
-    SendMeasuredRate(false);
+    SendRate(false);
 }
 
 void LineAcquisition::SkipMeasurement(LiveTime now) {
@@ -55,6 +55,11 @@ void LineAcquisition::MeasureAgain(LiveTime now) {
         BeginMeasurement(now);
 }
 
+void LineAcquisition::OnModeChosen() {
+    if (m_state == State::Idle)
+        SendRate(false);
+}
+
 void LineAcquisition::BeginMeasurement(LiveTime now) {
     if (m_rules.NewerHardware && m_rules.LiftsRateLimit)
         m_listener.LiftRateLimit();
@@ -64,9 +69,10 @@ void LineAcquisition::BeginMeasurement(LiveTime now) {
     m_deadline = m_measurement.Deadline();
 }
 
-void LineAcquisition::SendMeasuredRate(bool confirm) {
-    const double rate = m_rate * (Setup.TimeBased ? m_rules.TimeRatio : m_rules.EncoderRatio);
-    m_listener.SendDataRate(RateLimitOf(rate + (confirm ? m_rules.RateRounding : 1)), confirm);
+void LineAcquisition::SendRate(bool confirm) {
+    const double ratio = Setup.TimeBased ? m_rules.TimeRatio : m_rules.EncoderRatio;
+    const int limit = RateLimitOf(m_rate * ratio + m_rules.RateRounding);
+    m_listener.SendDataRate(m_rate > 0 ? limit : RateWhileMeasuring, confirm);
 }
 
 LinePlace LineAcquisition::WhileMeasuring(LiveTime now, const LineRecord& record) {
@@ -76,7 +82,7 @@ LinePlace LineAcquisition::WhileMeasuring(LiveTime now, const LineRecord& record
         return {};
     if (m_measurement.IsDone()) {
         m_rate = m_measurement.AScansPerSecond();
-        SendMeasuredRate(true);
+        SendRate(true);
     }
     constexpr double AScansPerUnit = 100;
     const double position = double(m_measurement.AScans()) / AScansPerUnit;
@@ -115,8 +121,10 @@ void LineAcquisition::Start(LiveTime now) {
     m_awaitsFirst = true;
     m_state = Setup.TimeBased ? State::Armed : State::Scanning;
     ExpectData(now);
-    if (const double ratio = Setup.TimeBased ? TimedStartRatio : m_rules.EncoderRatio; m_rate > 0)
-        m_listener.SendDataRate(RateLimitOf(m_rate * ratio + 0.5), true);
+    if (Setup.TimeBased && m_rate > 0)
+        m_listener.SendDataRate(RateLimitOf(m_rate * TimedStartRatio + 0.5), true);
+    else
+        SendRate(true); // which it has already: with another, the counters may begin anew
     if (!Setup.TimeBased)
         m_listener.ZeroEncoder();
 }

@@ -99,6 +99,8 @@ public:
     void SkipMeasurement(LiveTime now);
     /// While idle.
     void MeasureAgain(LiveTime now);
+    /// Setup goes by time now, or by encoder.
+    void OnModeChosen();
     /// While it CanStart. By encoder it counts from where the probe was last heard.
     void Start(LiveTime now);
     /// While it IsAcquiring. Nothing is sent.
@@ -146,7 +148,8 @@ public:
 private:
     void End();
     void BeginMeasurement(LiveTime now);
-    void SendMeasuredRate(bool confirm);
+    /// The one that holds while no scan by time runs.
+    void SendRate(bool confirm);
     void EndMeasurement(LiveTime now);
     void ExpectData(LiveTime now);
     LinePlace WhileMeasuring(LiveTime now, const LineRecord& record);

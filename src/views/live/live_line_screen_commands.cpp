@@ -144,6 +144,7 @@ QRect CLiveLineScreen::StopPlace() const {
 void CLiveLineScreen::SetTimeBased(bool on) {
     m_parameters.SetTimeBased(on);
     OnParametersChanged();
+    m_acquisition.OnModeChosen();
     UpdateTimeModeControls();
     setFocus();
 }
