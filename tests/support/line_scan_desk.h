@@ -66,7 +66,9 @@ public:
     void Start() const { ASSERT_TRUE(StartScan(*Screen)); }
     /// Starts at the specimen's edge, and so many milliseconds before the instrument hears again.
     void BeginScan(int silence = 0) {
+        ASSERT_TRUE(WaitUntil([&] { return IsEnabled(LiveScreen::IdStartStop); }, Patience));
         Order("probe 0");
+        Order("roll 60"); // on the way there
         m_probe = 0;
         ASSERT_TRUE(Instrument.IsHeardOut()); // else "No data" may stand there, and take the key
         Instrument.FallSilent(silence);
@@ -133,7 +135,7 @@ public:
     QTemporaryDir Folder;
     AppHouse House;
     KeyRouter Router{qApp};
-    ConnectedInstrument Instrument{{.Generation = Case.Generation}};
+    ConnectedInstrument Instrument{{.Generation = Case.Generation, .With = Case.With}};
     LiveScreen* Screen = nullptr;
 
 private:

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "simulator/habits.h"
+
 #include <cstdint>
 #include <gtest/gtest.h>
 
@@ -7,6 +9,7 @@
 struct LiveCase {
     int16_t Generation = 2;
     bool Imperial = false;
+    Habits With = {}; ///< of the instrument
 };
 inline void PrintTo(const LiveCase& live, std::ostream* out) {
     *out << "generation " << live.Generation << (live.Imperial ? ", inches" : "");

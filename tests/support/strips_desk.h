@@ -23,7 +23,8 @@ struct StripsDesk {
         : Case(live), Instrument({.Generation = Case.Generation,
                                   .ChannelCount = 2,
                                   .ProbeOffsets = {{2, 20}},
-                                  .Plate = plate}) {
+                                  .Plate = plate,
+                                  .With = live.With}) {
         if (Case.Imperial)
             GetAppPreferences().MeasUnit = LengthUnit::Inches;
         GetAppPreferences().Increment = 2;
@@ -96,9 +97,10 @@ struct StripsDesk {
     }
     void Order(const QString& order) { Instrument.Simulator.Order(order); }
     void BeginScan(int silence = 0) {
-        Order("probe 0");
-        ASSERT_TRUE(Instrument.IsHeardOut()); // else "No data" may stand there, and take the key
         ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLiveLineScreen::IdStartStop); }, Patience));
+        Order("probe 0");
+        Order("roll 60");                     // on the way there
+        ASSERT_TRUE(Instrument.IsHeardOut()); // else "No data" may stand there, and take the key
         Instrument.FallSilent(silence);
         ASSERT_TRUE(StartScan(*Screen));
         ASSERT_TRUE(Reaches(State::Scanning));

@@ -30,9 +30,6 @@ void EncoderChoice::SaveSettings(CRegistry& key) const {
 
 void EncoderChoice::RequestEncoderList() {
     clear();
-    // Other screens use other inputs. This zeroes the first one, too; as no scan starts before the
-    // list is here, that can't come in its midst.
-    InstrumentLink().SendEncoderAxisMask(FirstAxis);
     InstrumentLink().RequestEncoderList();
 }
 
@@ -45,7 +42,10 @@ void EncoderChoice::OnEncoderListChanged() {
 void EncoderChoice::UseEncoder() {
     m_name = currentText();
     EncoderList().AssignToAxis(m_name, FirstAxis);
-    InstrumentLink().SendEncoderSelect(m_name);
+    CInstrumentLink& link = InstrumentLink();
+    link.SendEncoderSelect(m_name);
+    link.SendEncoderAxisMask(FirstAxis);       // from here on it counts
+    link.SetDataStreaming(link.IsStreaming()); // records of before don't tell where it is
 }
 
 void EncoderChoice::focusInEvent(QFocusEvent* event) {
