@@ -275,14 +275,17 @@ TEST(MotorScreen, SaysWhereTheMotorStands) {
     }
 }
 
-/// Older hardware counts from its own zero, which may be long in coming.
+/// Older hardware counts from its own zero, which may be long in coming, or never come.
 TEST(MotorScreen, SaysThatTheEncodersZeroIsMissingAndRecordsAllWhenItComes) {
-    for (const bool anew : {false, true}) {
-        SCOPED_TRACE(anew ? "stopped and started anew" : "waited for");
+    for (const auto& [what, trouble, cure, anew] :
+         {std::tuple{"waited for", "answer hold zero", "answer 0 zero", false},
+          {"stopped and started anew", "answer hold zero", "answer 0 zero", true},
+          {"lost, and started anew", "habit zero -1", "habit zero 0", true}}) {
+        SCOPED_TRACE(what);
         const CScanSample sample = MotorPatch(ScanPattern::Width, 2);
         MotorDesk desk(sample, 1);
         desk.GetReady();
-        desk.Order("answer hold zero");
+        desk.Order(trouble);
         desk.Start();
         ASSERT_TRUE(desk.Soon([&] {
             desk.Screen->Time += 1s;
@@ -298,7 +301,7 @@ TEST(MotorScreen, SaysThatTheEncodersZeroIsMissingAndRecordsAllWhenItComes) {
             ASSERT_TRUE(desk.Soon([&] { return desk.Codes().ends_with("3 16"); }));
             desk.Press(Ids::IdClear, Text::Clear);
         }
-        desk.Order("answer 0 zero");
+        desk.Order(cure);
         if (anew)
             desk.Start();
         ASSERT_TRUE(desk.Ends());

@@ -173,6 +173,8 @@ TEST(MotorScan, Sequences) {
          With::TwoEncoders, false},
         {"not with that of the scan before", started + "12 stop 11 clear start yes",
          "12 8200 on 8200 on", "4123=5 13 16(0) recorded", Running, With::TwoEncoders, false},
+        {"unless that never comes", started + "12 4s stop 11 clear start yes", "12 8200 on",
+         "4123=5 13 16(0) recorded", Running, With::TwoEncoders, false},
         {"unless that was lost in a silence", started + "12 silence 8 on start",
          "12 8200 step=0 step=0 on", "4123=5 13 16(0) recorded", Running, With::TwoEncoders, false},
         {"ready again zeroes nothing", recording, "step=0 12 beside on", "13 16(0) recorded",

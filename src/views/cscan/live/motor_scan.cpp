@@ -251,7 +251,7 @@ void MotorScanControl::WatchLink(const MotorRecord& record) {
 
 void MotorScanControl::OnSilence() {
     m_link = Link::Unknown;
-    m_zerosToCome = 0; // it is lost, or here before the next record
+    m_zerosToCome.clear(); // it is lost, or here before the next record
     if (IsScanning())
         Rest();
     else
@@ -308,7 +308,9 @@ void MotorScanControl::OnMotorReady() {
     m_stage = Stage::Zeroing;
     if (!ZeroesInTheInstrument())
         return;
-    ++m_zerosToCome;
+    constexpr std::chrono::seconds Patience{3}; // one that takes longer is lost
+    std::erase_if(m_zerosToCome, [&](LiveTime asked) { return m_now - asked > Patience; });
+    m_zerosToCome.push_back(m_now);
     m_listener.ZeroCounters(m_plan.AxisMask);
 }
 
@@ -317,8 +319,10 @@ bool MotorScanControl::ZeroesInTheInstrument() const {
 }
 
 void MotorScanControl::OnEncodersZeroed() {
-    m_zerosToCome = std::max(m_zerosToCome - 1, 0);
-    if (IsScanning() && m_stage == Stage::Zeroing && ZeroesInTheInstrument() && m_zerosToCome == 0)
+    if (!m_zerosToCome.empty())
+        m_zerosToCome.pop_front();
+    if (IsScanning() && m_stage == Stage::Zeroing && ZeroesInTheInstrument() &&
+        m_zerosToCome.empty())
         m_stage = Stage::AwaitingFirstPoint;
 }
 

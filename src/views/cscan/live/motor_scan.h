@@ -5,6 +5,8 @@
 
 #include <QString>
 
+#include <deque>
+
 struct CMotorXYScanSettings;
 enum class LengthUnit : int32_t;
 
@@ -179,7 +181,7 @@ private:
     /// On a slow line, steps of a scan that was stopped may still come when the next one has begun,
     /// until the motor heads for its first point or is seen there.
     bool m_leftOver = false;
-    int m_zerosToCome = 0; ///< that the instrument was asked for, also for a scan that was stopped
+    std::deque<LiveTime> m_zerosToCome; ///< when each was asked for, also for a stopped scan
 
     std::optional<MotorPlace> m_place;    ///< of the last record
     std::optional<LiveTime> m_lastRolled; ///< from a pause until the motor has stood for a while
