@@ -478,6 +478,18 @@ TEST(HandScan, SavingAddsNothingAndAFailureLosesNothing) {
     desk.Screen.reset();
 }
 
+TEST(HandScan, TellsItsModeBeforeCommand4135) {
+    HandDesk desk;
+    desk.Open();
+    ASSERT_TRUE(desk.Instrument.IsHeardOut());
+    QStringList told;
+    for (const auto& [code, payload] :
+         desk.Instrument.Simulator.Ask([](auto& it) { return it.Commands(); }))
+        if (code == 4124 || code == 4135)
+            told << QString::number(code) + payload.toHex();
+    EXPECT_EQ(told.join(' '), "412402000000 4135 412402000000");
+}
+
 TEST(HandScan, AsksNothingWhereAHandOnlyTrembles) {
     for (const CScanSample& sample : {HandPatch, FloorSample(false, false)}) {
         HandDesk desk(sample);

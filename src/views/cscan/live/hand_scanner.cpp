@@ -31,7 +31,14 @@ ScannerState HandScanner::State() const {
             .Waiting = double((m_screen.Now() - *m_heardSince).count()) / WarmUpTime.count()};
 }
 
+void HandScanner::Track() const {
+    InstrumentLink().SendTrackingMode(m_setup.Swivelling ? TrackingTwoSources : TrackingOneSource);
+}
+
 void HandScanner::OnOpened() {
+    Track();
+    if (!m_floorMap)
+        InstrumentLink().Send(Command::Command4135); // in that mode
     OnShownAgain();
 }
 
@@ -42,7 +49,7 @@ void HandScanner::OnHidden() {
 void HandScanner::OnShownAgain() {
     m_signal.WasSeen = false; // it takes a moment to come, which is no news
     InstrumentLink().SetDataStreaming(false);
-    InstrumentLink().SendTrackingMode(m_setup.Swivelling ? TrackingTwoSources : TrackingOneSource);
+    Track();
 }
 
 void HandScanner::OnClosed() {

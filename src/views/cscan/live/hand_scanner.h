@@ -26,6 +26,7 @@ public:
 private:
     /// The microphones have heard the probe for long enough.
     bool IsReady() const;
+    void Track() const;
     void FollowSignal(const CLinkDataRecord& record, bool heard);
     void Take(const ProbePosition& place, const CLinkDataRecord& record, const CAScan& scan);
 

@@ -74,8 +74,6 @@ void CDLGT_CScan::OnInitDialog() {
     if (Setup().Code != ScreenCode::OwnWindow)
         FillDisplay(*this);
 
-    if (!Is(CScanKind::FloorMap))
-        InstrumentLink().Send(Command::Command4135);
     if (Is(CScanKind::XY))
         MotorClient().SendMotorIpcFlag(true);
     m_scanner->OnOpened();

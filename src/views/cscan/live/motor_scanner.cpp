@@ -31,6 +31,7 @@ void MotorScanner::OnOpened() {
         m_control.OnClientEnded(); // its desk tells the operator
         m_screen.FollowState();
     });
+    InstrumentLink().Send(Command::Command4135);
     InstrumentLink().SetDataStreaming(true);
     m_control.Open(m_screen.Now());
     // The set-up has left its 25 A-scans a second, and nothing else would be measured.
