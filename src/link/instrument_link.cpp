@@ -190,11 +190,10 @@ void SendWholeChannel(CPulrec& channel) {
     InstrumentLink().SendExtraTofAccuracy(channel.ChannelNumber, channel.GetTOFAccuracy());
     channel.SendAllParams();
     channel.SetInstrumentFlag4118(channel.Spectrum.FFTLogNormalize);
-    // For the channel that was named last. It may still have the longer interface gate of a view
-    // that ended unheard, and would begin all A-scans too deep.
-    const bool views = channel.GateView.ShowsGate();
-    if (CurrentInstrument().IEAvailable && (!views || channel.FollowsInterfaceEcho()))
-        InstrumentLink().SendIEGate(views ? channel.GetIESampleCount() : -1);
+    // It may still have the longer interface gate of a view that ended unheard, and would begin
+    // all A-scans too deep.
+    if (CurrentInstrument().IEAvailable)
+        channel.SendIEGate();
 }
 
 CInstrumentLink& InstrumentLink() {

@@ -471,7 +471,7 @@ TEST_F(InterfaceEcho, SearchFollowsItsStepsAndTheRange) {
     channel.TrackInterfaceEcho(6);
     instrument.Take();
     channel.StepParamDown(IEEnd); // by 0.1
-    EXPECT_THAT(instrument.Take(), ElementsAre("57=6.9", "ie 232", "11=3"));
+    EXPECT_THAT(instrument.Take(), ElementsAre("57=6.9", "58=1", "ie 232", "11=3"));
 }
 
 TEST_F(InterfaceEcho, DelaysAndGatesComeBack) {

@@ -119,6 +119,8 @@ public:
     /// One value by its number, if the channel may send.
     void SendValue(Param param, float value) const;
     void SendAllParams();
+    /// Of a gate view: how much longer the interface gate is, or that it no longer is.
+    void SendIEGate() const;
 
     // --- Changing parameters (pulrec_steps.cpp, pulrec_side_effects.cpp)
     void StepParamUp(Param param);

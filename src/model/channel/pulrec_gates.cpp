@@ -67,14 +67,6 @@ void TakeGainFromReceiver(CPulrec& channel, const Gate& gate) {
     channel.OnGainChanged();
 }
 
-/// It is for the channel that was named last, which may have been another one.
-void SendIEGate(const CPulrec& channel, int samples) {
-    if (!channel.MaySend())
-        return;
-    channel.SendValue(Param::IEActive, channel.GetParamFloat(Param::IEActive));
-    Instrument()->SendIEGate(samples);
-}
-
 void View(CPulrec& channel, ViewedGate gate) {
     if (gate == channel.GateView.Gate)
         return;
@@ -85,8 +77,7 @@ void View(CPulrec& channel, ViewedGate gate) {
     channel.GateView.Gate = gate;
     channel.GateView.InForce = false;
     channel.Settle();
-    if (!on || channel.FollowsInterfaceEcho()) // the instrument moves the start with the echo
-        SendIEGate(channel, on ? channel.GetIESampleCount() : -1);
+    channel.SendIEGate();
     channel.UpdateGates(CPulrec::AllGates);
     channel.RebuildDacTable();
 }
@@ -164,7 +155,7 @@ void CPulrec::SetGateFromScreen(int gateBit, float start, float width, int16_t t
         UpdateGates(BitGateIE);
         if (FollowsInterfaceEcho()) {
             if (GateView.ShowsGate()) // which counts from the beginning of the search
-                SendIEGate(*this, GetIESampleCount());
+                SendIEGate();
             for (const Param param : {Param::IEStart, Param::IEEnd, Param::IEThreshold})
                 MarkParamChanged(param);
         }
@@ -229,7 +220,7 @@ void CPulrec::ResumeGateView() {
 void CPulrec::DropGateView() {
     if (!std::exchange(GateView, {}).ShowsGate())
         return;
-    SendIEGate(*this, -1);
+    SendIEGate();
     Settle();
 }
 

@@ -27,8 +27,8 @@ void CPulrec::CarrySetUpThrough() {
         EnableStandardLevel(true); // to the level that the operator prefers now
     SetPRFEnabled(PrfEnabled);
     UpdateCurvature();
-    if (FollowsInterfaceEcho() && GateView.ShowsGate() && MaySend())
-        Instrument()->SendIEGate(GetIESampleCount());
+    if (GateView.ShowsGate())
+        SendIEGate();
     UpdateGates(AllGates);
     RebuildDacTable();
     UpdateAlarmPage();

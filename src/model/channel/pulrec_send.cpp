@@ -15,6 +15,15 @@ void CPulrec::SendValue(Param param, float value) const {
                                      NearestOfInstrument(param, value));
 }
 
+void CPulrec::SendIEGate() const {
+    const bool views = GateView.ShowsGate();
+    if (!MaySend() || (views && !FollowsInterfaceEcho()))
+        return;
+    SendValue(Param::IEActive, GetParamFloat(Param::IEActive)); // it is for the channel named last
+    Instrument()->SendIEGate(views ? GetIESampleCount() : -1);
+    SendValue(Param::Range, GetParamFloat(Param::Range)); // with which it comes into force
+}
+
 void CPulrec::SendAllParams() {
     if (!MaySend())
         return;

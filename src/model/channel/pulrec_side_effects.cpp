@@ -100,9 +100,7 @@ void KeepOtherEdge(CPulrec& c, Change& change) {
 void MoveIEGate(CPulrec& c, Change& change) {
     c.RebuildDacTable(); // before the first echo the display begins with the gate
     if (c.InGateView()) {
-        if (c.MaySend())
-            Instrument()->SendIEGate(c.GetIESampleCount());
-        c.SendValue(Range, c.GetParamFloat(Range));
+        c.SendIEGate();
         change.Finished = true;
     } else if (c.GetParamFloat(change.Id) != change.Old) {
         c.UpdateGates(CPulrec::BitGateIE);
