@@ -151,7 +151,7 @@ void CMainMenu::OnDiscoveryReply(const DiscoveryReply& reply, const QHostAddress
 
 void CMainMenu::OnStartupEnded(CalibrationAnswer answer) {
     m_connectTimer.stop();
-    if (IsReady(answer))
+    if (answer == CalibrationAnswer::Ready)
         LeaveScreen(this, MainMenuResult::Operate);
     else if (answer == CalibrationAnswer::Refused)
         GiveUp(Text::CalibrationRefused);

@@ -110,7 +110,7 @@ void CMenuScreen::OnCommand(int id) {
 }
 
 void CMenuScreen::OnKey(InstrumentKey key) {
-    if (IsWaiting())
+    if (IsWaiting() && key != InstrumentKey::Escape)
         return;
     m_lastKeys.push_back(key);
     if (m_lastKeys.size() > m_table.ServiceKeys.size())
@@ -136,18 +136,23 @@ void CMenuScreen::SetWaiting(bool waiting) {
 void CMenuScreen::Calibrate(CalibrationKind kind, CalibrationFile file, std::function<void()> ready,
                             bool forAnyFile) {
     SetWaiting(true);
-    m_exchange.Start(kind, file, [=, this](CalibrationAnswer answer) {
+    const auto done = [=, this](CalibrationAnswer answer) {
         SetWaiting(false);
-        if (answer == CalibrationAnswer::Ready || (forAnyFile && IsReady(answer)))
+        if (answer == CalibrationAnswer::Ready)
             ready();
         else if (answer == CalibrationAnswer::NoLink)
             TellNotConnected(this);
-        else if (!IsReady(answer) && answer != CalibrationAnswer::LinkLost)
+        else if (answer != CalibrationAnswer::LinkLost)
             ModalMessageBox(this, LangText(Text::InstrumentNotReady));
-    });
+    };
+    m_exchange.Start(kind, file, done, {.ReadyForAny = forAnyFile});
 }
 
 void CMenuScreen::OnCancel() {
+    if (IsWaiting()) {
+        m_exchange.Cancel();
+        return SetWaiting(false);
+    }
     const auto back = std::ranges::find(m_table.Entries, Text::Back, &MenuChoice::Label);
     (back == m_table.Entries.end() ? m_table.Entries.back() : *back).Action(*this);
 }

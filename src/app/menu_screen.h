@@ -51,8 +51,8 @@ public:
 
     explicit CMenuScreen(MenuTable table);
 
-    /// Sends the calibration and takes no input until the instrument is ready for it; then comes
-    /// `ready`. Otherwise the operator is told, and the menu is free again.
+    /// Sends the calibration and takes nothing but Esc until the instrument is ready for it; then
+    /// comes `ready`. Otherwise the operator is told, and the menu is free again.
     void Calibrate(CalibrationKind kind, CalibrationFile file, std::function<void()> ready,
                    bool forAnyFile = false);
 

@@ -20,8 +20,6 @@ void CalibrationExchange::Start(CalibrationKind kind, CalibrationFile file, Done
     m_loss = QObject::connect(connection, &CInstrumentConnection::ConnectionLost, &m_timer,
                               [this] { Settle(CalibrationAnswer::LinkLost); });
     m_listening.emplace(TargetRef(this));
-    if (options.Patience.count() > 0)
-        m_timer.start(options.Patience);
     connection->CalibrationFiles().SendCalibrationToInstrument(kind, file);
 }
 
@@ -37,8 +35,9 @@ void CalibrationExchange::Cancel() {
 
 intptr_t CalibrationExchange::OnMessage(const Message& message) {
     using enum CalibrationAnswer;
-    if (message.id == MessageId::InstrumentReady)
-        Settle(message.code == int(m_file) ? Ready : ReadyForOther);
+    const bool isMine = m_options.ReadyForAny || message.code == int(m_file);
+    if (message.id == MessageId::InstrumentReady && isMine)
+        Settle(Ready);
     else if (message.id == MessageId::CalibrationRefused)
         Settle(Refused);
     else if (message.id == MessageId::InstrumentWarning && !m_options.IgnoreWarnings)
@@ -54,7 +53,7 @@ void CalibrationExchange::Settle(CalibrationAnswer answer) {
 }
 
 void CalibrationExchange::Tell() {
-    const CalibrationAnswer answer = m_answer.value_or(CalibrationAnswer::Silence);
+    const CalibrationAnswer answer = *m_answer;
     const Done done = std::move(m_done);
     Cancel();
     done(answer);

@@ -5,32 +5,26 @@
 
 #include <QTimer>
 
-#include <chrono>
 #include <functional>
 #include <optional>
 
 enum class CalibrationAnswer {
     Ready,
-    ReadyForOther, ///< the instrument named another file, or none
     Refused,
     Warning,
-    Silence,
     NoLink,
     LinkLost, ///< the application tells the operator about this one
 };
 
-/// For those to whom the file that the instrument names does not matter.
-inline bool IsReady(CalibrationAnswer answer) {
-    return answer == CalibrationAnswer::Ready || answer == CalibrationAnswer::ReadyForOther;
-}
-
-/// Sends a calibration and waits for what the instrument says to it; meanwhile it is the active
-/// screen. The answer comes once, from the event loop and never inside the link's handler, so
-/// whoever gets it may open a dialog, start anew or delete this object.
+/// Sends a calibration and waits for what the instrument says to it, however long that takes;
+/// meanwhile it is the active screen. The answer comes once, from the event loop and never inside
+/// the link's handler, so whoever gets it may open a dialog, start anew or delete this object.
 class CalibrationExchange : private MessageTarget {
 public:
     struct Options {
-        std::chrono::milliseconds Patience{5000}; ///< 0 waits for ever
+        /// The instrument may name any file, or none. Else one that it names may be that of a
+        /// calibration that was cancelled.
+        bool ReadyForAny = false;
         bool IgnoreWarnings = false;
     };
     using Done = std::function<void(CalibrationAnswer)>;
@@ -56,6 +50,6 @@ private:
     Done m_done;
     std::optional<CalibrationAnswer> m_answer; ///< the first one holds
     std::optional<ActiveScreenScope> m_listening;
-    QTimer m_timer; ///< runs out of patience, or at once with an answer
+    QTimer m_timer; ///< runs out at once with an answer
     QMetaObject::Connection m_loss;
 };

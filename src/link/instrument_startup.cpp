@@ -38,7 +38,7 @@ void CInstrumentStartup::OnConnected() {
     } else if (purpose && CurrentStation().IsInstrument && ReadExternalTriggerActive()) {
         m_exchange.Start(CalibrationKind::Trigger, CalibrationFile::Trigger,
                          [this](CalibrationAnswer answer) { OnTriggerAnswer(answer); },
-                         {.Patience = {}});
+                         {.ReadyForAny = true});
     } else if (purpose) {
         SendMainCalibration();
     }
@@ -46,10 +46,10 @@ void CInstrumentStartup::OnConnected() {
 
 /// An instrument that will not have the trigger is operated without it.
 void CInstrumentStartup::OnTriggerAnswer(CalibrationAnswer answer) {
-    if (IsReady(answer) && TriggerBox())
+    const bool isReady = answer == CalibrationAnswer::Ready;
+    if (isReady && TriggerBox())
         TriggerBox()->Start();
-    if (IsReady(answer) || answer == CalibrationAnswer::Refused ||
-        answer == CalibrationAnswer::Warning)
+    if (isReady || answer == CalibrationAnswer::Refused || answer == CalibrationAnswer::Warning)
         SendMainCalibration();
     else
         End(answer);
@@ -58,13 +58,13 @@ void CInstrumentStartup::OnTriggerAnswer(CalibrationAnswer answer) {
 void CInstrumentStartup::SendMainCalibration() {
     m_exchange.Start(CalibrationKind::AScans, CalibrationFile::Main,
                      [this](CalibrationAnswer answer) { End(answer); },
-                     {.Patience = {}, .IgnoreWarnings = true});
+                     {.ReadyForAny = true, .IgnoreWarnings = true});
     m_connection.Link().SendAScanLogic(CInstrumentLink::NoChannelYet,
                                        GetAppPreferences().AScanLogic);
 }
 
 void CInstrumentStartup::End(CalibrationAnswer answer) {
-    if (!IsReady(answer))
+    if (answer != CalibrationAnswer::Ready)
         Abort();
     emit Ended(answer);
 }

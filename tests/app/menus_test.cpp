@@ -127,14 +127,36 @@ TEST_F(MenuTest, LeadFromTheBrowserToTheBScanWithBothGenerations) {
         EXPECT_FALSE(Button(1).isEnabled());
         ASSERT_TRUE(WaitUntil([&] { return simulator.Received(4098).size() == 2; }));
         simulator.Order("silence off");
-        simulator.Order("send 8194 11");
-        ASSERT_TRUE(WaitUntil([] { return Button(1).isEnabled(); })) << "ready for another file";
+        Press(Key::Escape);
+        EXPECT_TRUE(Button(1).isEnabled());
         Press(Key::F1);
         ASSERT_TRUE(Reach(ScreenCode::BScanChannel));
         EXPECT_EQ(Calibrations(simulator), QStringList({"1/99", calibration}));
         delete NavigationScreen();
         connection.Disconnect();
     }
+    EXPECT_EQ(boxes.Texts, QStringList());
+}
+
+TEST_F(MenuTest, WaitForACalibrationUntilEscAndNotForTheOneBefore) {
+    RunningSimulator& simulator = AddInstrument();
+    ASSERT_TRUE(Operate());
+    Press(Key::F2);
+    ASSERT_TRUE(Reach(ScreenCode::ScansMenu));
+    simulator.Order("habit ready 1000");
+    const auto send = [&](Key kind, const char* calibration) {
+        Press(kind);
+        return WaitUntil([&] { return Calibrations(simulator).back() == calibration; });
+    };
+    ASSERT_TRUE(send(Key::F2, "71/17"));
+    Press(Key::Escape);
+    simulator.Order("habit ready 7000");
+    QElapsedTimer waiting;
+    waiting.start();
+    ASSERT_TRUE(send(Key::F1, "71/15"));
+    EXPECT_FALSE(Button(1).isEnabled());
+    ASSERT_TRUE(Reach(ScreenCode::BScanChannel));
+    EXPECT_GE(waiting.elapsed(), 6900);
     EXPECT_EQ(boxes.Texts, QStringList());
 }
 

@@ -11,8 +11,6 @@
 
 namespace {
 
-using namespace std::chrono_literals;
-
 class Exchange : public testing::Test {
 protected:
     Exchange() {
@@ -41,9 +39,7 @@ TEST_F(Exchange, EndsOnceWithWhatTheInstrumentDid) {
     const Case cases[] = {
         {{}, {}, Ready},
         {{"refuse on"}, {}, Refused},
-        {{"silence on"}, {}, Silence},
         {{"silence on"}, {"lose"}, LinkLost},
-        {{"send 8194 10"}, {}, ReadyForOther},
         {{"send 4102 01"}, {}, Warning},
     };
     for (const Case& c : cases) {
@@ -54,8 +50,7 @@ TEST_F(Exchange, EndsOnceWithWhatTheInstrumentDid) {
         std::vector<CalibrationAnswer> answers;
         CalibrationExchange exchange;
         exchange.Start(CalibrationKind::LineScan, CalibrationFile::BScan,
-                       [&](CalibrationAnswer answer) { answers.push_back(answer); },
-                       {.Patience = c.Answer == Silence ? 50ms : 30s});
+                       [&](CalibrationAnswer answer) { answers.push_back(answer); });
         for (const QString& order : c.After)
             instrument.Simulator.Order(order);
         EXPECT_TRUE(WaitUntil([&] { return !answers.empty(); }));
@@ -71,7 +66,7 @@ TEST_F(Exchange, NeedsNoRoomOnTheDisk) {
     std::optional<CalibrationAnswer> answer;
     CalibrationExchange exchange;
     exchange.Start(CalibrationKind::LineScan, CalibrationFile::BScan,
-                   [&](CalibrationAnswer given) { answer = given; }, {.Patience = 30s});
+                   [&](CalibrationAnswer given) { answer = given; });
     ASSERT_TRUE(WaitUntil([&] { return answer.has_value(); }));
     EXPECT_EQ(*answer, CalibrationAnswer::Ready);
 }

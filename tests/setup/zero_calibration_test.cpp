@@ -16,7 +16,7 @@ TEST(ZeroCalibration, CalibratesOnOpeningAndOnRequestAndStopsTheInstrumentHoweve
     bool ready = false;
     CalibrationExchange exchange;
     exchange.Start(CalibrationKind::AScans, CalibrationFile::Main,
-                   [&](CalibrationAnswer answer) { ready = IsReady(answer); });
+                   [&](CalibrationAnswer answer) { ready = answer == CalibrationAnswer::Ready; });
     ASSERT_TRUE(WaitUntil([&] { return ready; }));
 
     CZeroCalib dialog;

@@ -28,8 +28,9 @@ struct ConnectedInstrument {
             Startup.Begin(reply, Simulator.Address(), CInstrumentStartup::Purpose::Operate);
         });
         bool ready = false;
-        QObject::connect(&Startup, &CInstrumentStartup::Ended, &search,
-                         [&](CalibrationAnswer answer) { ready = IsReady(answer); });
+        QObject::connect(
+            &Startup, &CInstrumentStartup::Ended, &search,
+            [&](CalibrationAnswer answer) { ready = answer == CalibrationAnswer::Ready; });
         search.SendDiscoveryRequest(QHostAddress(Simulator.Address()));
         EXPECT_TRUE(WaitUntil([&] { return ready; }, 30'000));
     }
