@@ -391,6 +391,19 @@ TEST(ChannelRecord, SkipsBlocksThatItDoesNotKnow) {
     EXPECT_EQ(Read(channel, rename("CPulrecParam", "CPulrecParan")), ResultCode::Damaged);
 }
 
+/// Those of another instrument hold only for what was recorded with it.
+TEST(ChannelRecord, OfSettingsBringsNoLimits) {
+    CPulrec other;
+    other.At(Param::PRF).SetLimits(100, 600);
+    for (const bool recorded : {false, true}) {
+        CPulrec channel(recorded ? ChannelKind::Offline : ChannelKind::Live);
+        channel.Recorded = recorded;
+        ASSERT_EQ(Read(channel, Record(other)), ResultCode::Ok);
+        EXPECT_EQ(channel.At(Param::PRF).Max(), recorded ? 600 : 5000);
+        EXPECT_EQ(channel.At(Param::PRF).Min(), recorded ? 100 : 20);
+    }
+}
+
 /// A live channel is where its own receiver says, and only the A-scan of the file was taken there.
 TEST(ChannelRecord, OfSettingsBringsItsPlaceUntilItsAScanThaws) {
     FileReader file(ChannelRecordBytes{.Gps = true}.Written().Bytes);

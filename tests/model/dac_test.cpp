@@ -212,6 +212,31 @@ TEST_F(Dac, ALockedCurveIsBackWithItsGainWhateverModeIsPassed) {
     EXPECT_EQ(channel.Curves.DACLockOriginalGain, 30) << "which is back when he unlocks it";
 }
 
+TEST_F(Dac, ALockEndsWithTheCurveAndTheNextPointCanBeRecorded) {
+    RecordCurve();
+    channel.Curves.DACLock = true;
+    channel.Curves.DACLockOriginalGain = 30;
+    for (const int left : {2, 1}) {
+        channel.StepParamDown(DACPoints);
+        ASSERT_EQ(channel.GetParamInt(DACPoints), left);
+        EXPECT_EQ(channel.Curves.DACLock, left == 2);
+    }
+    ShowEchoes(channel, CurveEchoes, 30);
+    EXPECT_TRUE(channel.At(DACPoints).CanIncrease());
+}
+
+TEST_F(Dac, ACurveThatIsShownCannotBeChosenAway) {
+    RecordCurve();
+    EndRecording();
+    channel.ChangeParamValue(DacCurve, 4);
+    channel.ChangeParamValue(DacCurve, 0);
+    EXPECT_EQ(channel.GetParamInt(DacCurve), 1);
+    EXPECT_FALSE(channel.At(DacCurve).CanDecrease());
+    channel.SetChoice(DacMode::Off);
+    channel.Settle();
+    EXPECT_EQ(channel.GetParamInt(DacCurve), 0);
+}
+
 TEST_F(Dac, AFrozenEchoCanBeAPointAsSoonAsTheCurveIsUnlocked) {
     RecordCurve();
     channel.Curves.DACLock = true;

@@ -14,8 +14,10 @@
 #include <QTemporaryDir>
 
 #include <cstring>
+#include <functional>
 #include <gmock/gmock.h>
 #include <numbers>
+#include <set>
 
 using enum Param;
 using testing::ElementsAre;
@@ -45,6 +47,8 @@ protected:
             told = *message.Data<std::vector<Param>>();
         if (message.id == MessageId::LimitedByInstrument)
             limited = *message.Data<std::vector<Param>>();
+        if (message.id == MessageId::ParamValue)
+            heard.insert(Param(message.code));
         return 0;
     }
     float Value(Param param) const { return channel.GetParamFloat(param); }
@@ -70,6 +74,7 @@ protected:
     RecordingInstrument instrument;
     CPulrec channel{ChannelKind::Live};
     std::vector<Param> told, limited;
+    std::set<Param> heard;
 
 private:
     QTemporaryDir m_folder;
@@ -1336,6 +1341,25 @@ TEST_F(SetValues, AreThoseThatWereChosenWhilePointsAreRecorded) {
         channel.StepParamUp(DACMode);
         EXPECT_EQ(set(), chooses ? std::pair(MeasuringMode::Flank, ReadoutKind::TimeA)
                                  : std::pair(MeasuringMode::FirstPeak, ReadoutKind::DepthA));
+    }
+    channel.StepParamUp(DACMode);
+    EXPECT_EQ(set(), std::pair(MeasuringMode::Peak, ReadoutKind::HeightA)) << "for the next curve";
+}
+
+TEST_F(SetValues, TheScreenHearsWhatStandsInTheirPlace) {
+    channel.ChangeParamValue(MeasValue, ValueOf(ReadoutKind::SoundPathA));
+    channel.ChangeParamValue(AGain, 42);
+    const std::pair<std::function<void()>, std::vector<Param>> changes[] = {
+        {[&] { channel.ChangeParamValue(aSwitch, 0); }, {MeasValue}},
+        {[&] { channel.ChangeParamValue(aSwitch, 1); }, {MeasValue}},
+        {[&] { channel.StepParamUp(DACMode); }, {MeasValue, MeasMode, AGain}}, // to record points
+        {[&] { channel.StepParamUp(DACMode); }, {MeasValue, MeasMode, AGain}},
+    };
+    for (const auto& [change, params] : changes) {
+        heard.clear();
+        change();
+        for (const Param param : params)
+            EXPECT_TRUE(heard.contains(param)) << int(param) << " by " << &change - &changes->first;
     }
 }
 
