@@ -6,7 +6,8 @@
 using enum Param;
 
 // What follows from what is set, from the modes that are on and from what the instrument can do.
-// Nothing here asks what was before: whichever way a channel came to its set-up, it is the same.
+// Whichever way a channel came to its set-up, it is the same. Only delays that its file could not
+// tell, because an interface echo covered them, stay as the latest echo leaves them.
 
 namespace {
 

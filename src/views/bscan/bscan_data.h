@@ -61,7 +61,7 @@ public:
     /// In the scan's unit; NoEcho, or NeverFilled.
     float GetDepth(int column) const { return m_depths[size_t(column)]; }
     std::span<const float> Depths() const { return m_depths; }
-    /// Mirrors the picture and takes the cursors away.
+    /// Mirrors the picture, and the cursors with it.
     void ToggleFlip();
 
     /// After a change of settings: forms and evaluates all A-scans with the settings of their
