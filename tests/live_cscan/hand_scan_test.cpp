@@ -487,7 +487,7 @@ TEST(HandScan, TellsItsModeBeforeCommand4135) {
          desk.Instrument.Simulator.Ask([](auto& it) { return it.Commands(); }))
         if (code == 4124 || code == 4135)
             told << QString::number(code) + payload.toHex();
-    EXPECT_EQ(told.join(' '), "412402000000 4135 412402000000");
+    EXPECT_EQ(told.join(' '), "412402000000 4135");
 }
 
 TEST(HandScan, AsksNothingWhereAHandOnlyTrembles) {

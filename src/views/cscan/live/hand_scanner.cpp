@@ -35,11 +35,16 @@ void HandScanner::Track() const {
     InstrumentLink().SendTrackingMode(m_setup.Swivelling ? TrackingTwoSources : TrackingOneSource);
 }
 
+void HandScanner::Listen() {
+    m_signal.WasSeen = false; // it takes a moment to come, which is no news
+    InstrumentLink().SetDataStreaming(false);
+}
+
 void HandScanner::OnOpened() {
     Track();
     if (!m_floorMap)
         InstrumentLink().Send(Command::Command4135); // in that mode
-    OnShownAgain();
+    Listen();
 }
 
 void HandScanner::OnHidden() {
@@ -47,9 +52,8 @@ void HandScanner::OnHidden() {
 }
 
 void HandScanner::OnShownAgain() {
-    m_signal.WasSeen = false; // it takes a moment to come, which is no news
-    InstrumentLink().SetDataStreaming(false);
     Track();
+    Listen();
 }
 
 void HandScanner::OnClosed() {
