@@ -447,6 +447,17 @@ TEST_P(MotorPages, AnEncoderThatIsPluggedInOrOutMovesNoOtherOne) {
     EXPECT_EQ(std::tuple(saved.XAxisEncoderIndex, saved.YAxisEncoderIndex), std::tuple(3, 1));
 }
 
+TEST_P(MotorPages, TheSingleEncoderCounts) {
+    Order("habit chosen 1"); // only once it is told to begin at zero
+    OpenStrategy();
+    ASSERT_TRUE(WaitUntil([] { return List(Strategy::SingleList).count() > 0; }));
+    AwaitRecords();
+    const auto ticks = [] { return EncoderList().GetAxis(0)->ticks; };
+    const int32_t before = ticks();
+    Order("roll 30");
+    EXPECT_TRUE(WaitUntil([&] { return ticks() == before + 600; })) << ticks() - before;
+}
+
 TEST_P(MotorPages, ALookAtTheSpiralChangesNoEncoder) {
     OpenStrategy();
     Click(Strategy::UseEncoder);

@@ -179,8 +179,10 @@ void CDLG_MotorXyScanningStrategy::OnEncoderList() {
         StrategyKey().ReadString(QLatin1String(choice.StoredAs), name);
         ListEncoders(List(choice.List), name);
     }
-    if (m_settings.SingleEncoder && List(SingleList).currentIndex() >= 0)
+    if (m_settings.SingleEncoder && List(SingleList).currentIndex() >= 0) {
         InstrumentLink().SendEncoderSelect(List(SingleList).currentText());
+        InstrumentLink().SendEncoderAxisMask(1); // from here on it counts
+    }
 }
 
 void CDLG_MotorXyScanningStrategy::OnEncoderSelected(int list) {
