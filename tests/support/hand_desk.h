@@ -11,6 +11,7 @@ inline const CScanSample HandPatch{.Setup = CXYScanSettings{.ScanIdx = 4, .ZeroL
 struct HandDesk : LiveCScanDesk {
     explicit HandDesk(const CScanSample& sample = HandPatch, int16_t generation = 2)
         : LiveCScanDesk(sample, generation) {
+        Instrument.Calibrate(CalibrationKind::Airborne, CalibrationFile::Main);
         Order("specimen patch");
         Order("probe 50 300"); // beside every area
     }

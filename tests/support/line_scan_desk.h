@@ -32,6 +32,8 @@ public:
         }
         LoadScanTypeSettings(name);
         GetAppPreferences().SetDefaultFolder(kind, Folder.path());
+        Instrument.CalibrateForLineScan(kind == ScanStage::Tofd ? CalibrationFile::Tofd
+                                                                : CalibrationFile::BScan);
     }
     CRegistry Choices() const { return CRegistry("KAVORN\\PELVISTA\\" + m_name); }
     double Unit() const { return Case.Imperial ? 25.4 : 1; }

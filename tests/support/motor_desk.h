@@ -37,8 +37,8 @@ struct MotorDesk : LiveCScanDesk {
         for (const char* order : {"specimen patch", "lay 0 0", "probe 30 20"})
             Order(order);
         Client.Start();
+        Instrument.Calibrate(CalibrationKind::MotorScan, CalibrationFile::Motor);
         CInstrumentLink& link = InstrumentLink();
-        link.SendCalibrationBlock(MakePayload(CalibrationKind::MotorScan, CalibrationFile::Motor));
         link.SendCommand4133(1);
         link.RequestEncoderList();
         EXPECT_TRUE(

@@ -80,8 +80,8 @@ struct StripsDesk {
             }
         };
         Screen.reset();
-        // As the set-up before it does: only channels that are sent from now on are in use.
-        InstrumentLink().SendCalibrationKind(CalibrationKind::End);
+        // Only channels that are sent from now on are in use.
+        Instrument.CalibrateForLineScan(CalibrationFile::MultiAScan);
         Screen = visited ? std::make_unique<Visited>() : std::make_unique<Kind>();
         Screen->SetUp({.Scan = ScanStage::MultiStrip});
         Screen->show();
