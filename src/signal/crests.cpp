@@ -77,8 +77,6 @@ std::optional<double> Crests::Slope(int top, int step) const {
 /// A sample stands for the highest value of a stretch of time, and the very top is flat. But the
 /// slopes on both sides of it are steep, and tell the middle well.
 double Crests::Middle(int top) const {
-    constexpr double FarApart = 3; // ticks, as long as an echo's slope: then the clock tells more
-    const bool isTimed = !m_times.empty() && m_ticksPerSample > FarApart;
-    const auto rise = isTimed ? std::nullopt : Slope(top, -1), fall = Slope(top, 1);
+    const auto rise = Slope(top, -1), fall = Slope(top, 1);
     return rise && fall ? (*rise + *fall) / 2 : Place(top);
 }

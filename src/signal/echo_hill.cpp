@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <numeric>
 
 /// From squares to the heights of the hill, each the root of their sum over a length that may end
 /// within one. Drops the last.
@@ -52,7 +51,7 @@ EchoHill::EchoHill(const Crests& trace, int from, int longestHalfWave)
 
     // In decibels a hill is a parabola, but for its foot, which is wider. So the way that the rest
     // takes to fall to a quarter tells how high was what the receiver cut off.
-    const int fall = std::max(end - m_firstTop - m_flat, m_flat / 16 + 1);
+    const int fall = std::max(end - m_firstTop - m_flat, 1);
     const auto energy = [&](int i) {
         const int cut = (i - m_firstTop) * (m_firstTop + m_flat - i);
         return trace.Energy(i) * (cut > 0 ? std::pow(5, double(cut) / (m_flat + fall) / fall) : 1);
@@ -114,8 +113,7 @@ double EchoHill::Difference(std::span<const float> others, int from, int late) c
     return scale > 0 ? other / (scale * scale * own) : std::numeric_limits<double>::max();
 }
 
-/// The last place up to another where a stretch of that length begins as high as it ends. What
-/// rises again in its second half belongs to the next echo.
+/// The last place up to another where a stretch of that length begins as high as it ends.
 static double WhereLevel(std::span<const float> hill, double place, double length) {
     const auto height = [&](double at) {
         const size_t whole = size_t(at);
@@ -123,12 +121,7 @@ static double WhereLevel(std::span<const float> hill, double place, double lengt
                    ? std::lerp(double(hill[whole]), double(hill[whole + 1]), at - double(whole))
                    : 0;
     };
-    const auto fall = [&](double from) {
-        double lowest = height(from + length);
-        for (double at = from + length - 1; at > from + length / 2; --at)
-            lowest = std::min(lowest, height(at));
-        return height(from) - lowest;
-    };
+    const auto fall = [&](double from) { return height(from) - height(from + length); };
     const double first = std::max(place - length / 2, 1.0);
     while (place > first && fall(place - 1) >= 0)
         --place;
@@ -172,7 +165,7 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     const int first = std::max(earliest, 0) - toCrest;
     const int last = flank + m_unseen;
 
-    thread_local std::vector<float> hills, between; // a C-scan has millions of echoes
+    thread_local std::vector<float> hills; // a C-scan has millions of echoes
     hills.clear();
     const int begin = first - 1 - m_unseen;
     const int end = last + 2 * (int(m_hill.size()) - m_unseen + m_halfWave);
@@ -183,22 +176,19 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     if (m_highest >= int(m_hill.size()) || lastSeen < first) // a crest lies behind the trace's end
         return sample - m_crest;
 
-    const auto from = [&](double place) { // a sample, or the middle between two
-        const double at = place - m_unseen - begin;
-        const size_t whole = size_t(at);
-        return std::span<const float>(at > double(whole) ? between : hills).subspan(whole);
+    const auto from = [&](int place) {
+        return std::span<const float>(hills).subspan(size_t(place - m_unseen - begin));
     };
-    const auto difference = [&](double place, double searched, int late) {
-        return Difference(from(place), int(m_unseen + searched - place + 0.5), late);
+    const auto difference = [&](int place, int searched, int late) {
+        return Difference(from(place), m_unseen + searched - place, late);
     };
     // Its crest is at least as high as where it was found, but for noise.
     constexpr float AsHigh = 0.8F;
     const float lowest = AsHigh * hills[size_t(flank - begin)];
-    double found = std::clamp(sample - toCrest, first, lastSeen); // where nothing is like this echo
+    int found = std::clamp(sample - toCrest, first, lastSeen); // where nothing is like this echo
     double least = std::numeric_limits<double>::max();
-    const auto search = [&](double begins, double ends, double step, int late) {
-        begins = std::max(begins, double(first));
-        for (double place = begins; place <= std::min(ends, double(lastSeen)); place += step) {
+    const auto search = [&](int begins, int ends, int late) {
+        for (int place = std::max(begins, first); place <= std::min(ends, lastSeen); ++place) {
             if (from(place)[size_t(m_highest)] < lowest)
                 continue;
             if (const double here = difference(place, earliest, late); here < least) {
@@ -207,7 +197,7 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
             }
         }
     };
-    search(first, last, 1, 0);
+    search(first, last, 0);
     if (IsClipped()) {
         const int crest = CrestOf(hills, flank - begin, 2 * m_halfWave);
         const int longest = LengthOf(hills, crest);
@@ -230,13 +220,10 @@ double EchoHill::ToNext(const Crests& trace, int sample, bool isCrest) const {
     if (isBeside || IsClipped()) {
         const int late = 2 * m_halfWave;
         least = Clearly * difference(found, earliest, late);
-        between.assign(hills.begin(), hills.end() - 1);
-        for (size_t i = 0; i < between.size(); ++i)
-            between[i] = std::midpoint(hills[i], hills[i + 1]);
-        search(found - m_halfWave, found + m_halfWave + 1, 0.5, late);
+        search(found - m_halfWave, found + m_halfWave + 1, late);
     }
     // All of it tells which echo it is, but only what was seen of this one tells the place.
-    const auto seen = [&](double place) { return difference(place, place, m_halfWave); };
+    const auto seen = [&](int place) { return difference(place, place, m_halfWave); };
     const double before = seen(found - 1), behind = seen(found + 1);
     const double bend = std::max(before - 2 * seen(found) + behind, 1e-9);
     return found + std::clamp((before - behind) / (2 * bend), -0.5, 0.5) - m_from;

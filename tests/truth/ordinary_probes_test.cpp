@@ -566,6 +566,64 @@ TEST(OrdinaryProbes, AFlawIsNotTooDeepBehindASurfaceFarTooHighForTheReceiver) {
             }
 }
 
+/// Drawn by lot, since what helps one probe may cost another. So close above the wall, not every
+/// flaw can be told from it. More readings than usual show smaller losses.
+TEST(OrdinaryProbes, NoMoreWallsAndFlawsAreFalseThanEver) {
+    struct Case {
+        int Generation;
+        double Flaw;  ///< so many times as high as the wall, or none
+        double False; ///< of 100,000 readings, as a share
+    };
+    const int readings = std::max(qEnvironmentVariableIntValue("TRUTH_READINGS"), 3000);
+    for (const auto& [generation, flaw, share] : {Case{1, 0, 0.0039},
+                                                  {1, 0.5, 0.2776},
+                                                  {1, 1, 0.1475},
+                                                  {2, 0, 0.0095},
+                                                  {2, 0.5, 0.2172},
+                                                  {2, 1, 0.0552}}) {
+        std::mt19937 random(1);
+        const auto one = [&random](std::initializer_list<double> of) {
+            return *(of.begin() + random() % of.size());
+        };
+        const auto between = [&random](double least, double most) {
+            return least + (most - least) * double(random() % 1000) / 1000;
+        };
+        int falseOnes = 0;
+        for (int i = 0; i < readings; ++i) {
+            const double frequency = one({2, 4, 5, 10}), cycles = one({1, 1.5, 2, 2.5, 3});
+            const Probe probe{.Frequency = frequency,
+                              .Generation = generation,
+                              .Mode = MeasuringMode::Flank,
+                              .With = {.Cycles = cycles,
+                                       .Rise = one({0, 0.2, 0.3, 0.5}) * cycles,
+                                       .Ringing = one({0, 0.5, 1}),
+                                       .Noise = one({0, 3, 5, 10}),
+                                       .Clipping = one({0, 100})},
+                              .Range = one({20, 25, 30, 50, 100}),
+                              .Surface = one({1.5, 3}),
+                              .Hiss = int(one({0, 30}))};
+            CPulrec channel;
+            SetUpFor(channel, probe);
+            channel.SetParamValue(Param::aStart, 9.5F); // behind the surface of each
+            channel.UpdateGates(CPulrec::AllGates);
+            const double water = between(2, 2.25), wall = between(14, 18);
+            const double above = between(0.5, 1.5) * 5.92 / frequency;
+            std::vector<CSpecimen::Echo> flaws;
+            if (flaw > 0)
+                flaws.push_back({water + (wall - above) / SteelPerMicrosecond,
+                                 flaw * CSpecimen::BackWallLevel});
+            CAScan scan = Record(probe, water, wall, random(), flaws);
+            channel.EvaluateGates(scan);
+            const double error = EchoPath(channel)(scan) - wall;
+            falseOnes +=
+                flaw > 0 ? error > -above / 2 : std::abs(error) > Right(frequency, probe.Range);
+        }
+        const double scatter = std::sqrt(share * (1 - share) / readings);
+        EXPECT_LE(double(falseOnes) / readings, share + 3 * scatter)
+            << "generation " << generation << ", flaw " << flaw << " times as high";
+    }
+}
+
 /// Its echo is three or four times as high as the noise, which lies before it in the gate.
 TEST(OrdinaryProbes, AWeakFlawIsAsDeepAsItIsInNoise) {
     constexpr double Depth = 8;
