@@ -128,9 +128,6 @@ TEST_P(LiveStripsScreen, AGateBelowTheZeroLineStaysThereInAnFdbScan) {
 }
 
 TEST_P(LiveStripsHardware, TheHandMovesTheProbeInAnFdbScan) {
-    // As the menu does before the screen opens, which asks for a calibration of its own.
-    InstrumentLink().SendCalibrationBlock(
-        MakePayload(CalibrationKind::LineScan, CalibrationFile::FDBScan));
     SetUpForSpectra();
     Open<CDLG_FDBScan>();
     Order("pass 60");
