@@ -2,10 +2,12 @@
 
 #include <QFileInfo>
 
+#include <chrono>
+#include <filesystem>
 #include <future>
 #include <map>
 #include <mntent.h>
-#include <set>
+#include <sys/statvfs.h>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -21,45 +23,112 @@ static bool IsDrive(const mntent& mount) {
            std::ranges::find(Networks, mount.mnt_type) != std::end(Networks);
 }
 
-static std::set<QString> MountedDrives() {
+/// Also what a program mounts, as the desktop does for the shares that are opened there.
+static bool MayFallSilent(const mntent& mount) {
+    return IsDrive(mount) || std::string_view(mount.mnt_type).starts_with("fuse");
+}
+
+static std::set<QString> Mounted(bool (*isMeant)(const mntent&)) {
     std::set<QString> drives; // they may be mounted one over the other
     if (FILE* mounts = setmntent("/proc/self/mounts", "r")) {
         while (const mntent* mount = getmntent(mounts))
-            if (IsDrive(*mount))
+            if (isMeant(*mount))
                 drives.insert(QFile::decodeName(mount->mnt_dir));
         endmntent(mounts);
     }
     return drives;
 }
 
-/// The path itself where it lies on none.
-static QString DriveOf(const QString& path) {
-    for (const QString& drive : MountedDrives())
-        if (path.startsWith(drive + u'/'))
-            return drive;
-    return path;
+std::set<QString> MountedDrives() {
+    return Mounted(MayFallSilent);
+}
+
+/// Empty when it is no link. Qt would ask what lies there.
+static QString TargetOf(const QString& link) {
+    const std::filesystem::path path = QFile::encodeName(link).toStdString();
+    std::error_code isNone;
+    const std::filesystem::path target = std::filesystem::read_symlink(path, isNone);
+    if (isNone)
+        return {};
+    return QFile::decodeName((path.parent_path() / target).lexically_normal().c_str());
+}
+
+/// Found without asking it; empty when the path lies on none.
+static QString DriveOf(const QString& path, const std::set<QString>& drives) {
+    constexpr int MostLinks = 40; // they may lead in a circle
+    QStringList ahead = path.split(u'/', Qt::SkipEmptyParts);
+    QString way;
+    for (int links = 0; !drives.empty() && !ahead.isEmpty() && links < MostLinks;) {
+        way += u'/' + ahead.takeFirst();
+        if (drives.contains(way))
+            return way;
+        if (const QString target = TargetOf(way); !target.isEmpty()) {
+            ahead = target.split(u'/', Qt::SkipEmptyParts) + ahead;
+            way.clear();
+            ++links;
+        }
+    }
+    return {};
+}
+
+namespace {
+
+/// Whether a drive is there. The thread that asks may wait for ever.
+struct Question {
+    std::future<void> Answer;
+    std::chrono::steady_clock::time_point Patience;
+
+    bool IsAnswered() const { return Answer.wait_until(Patience) == std::future_status::ready; }
+};
+
+} // namespace
+
+static Question Ask(const QString& path) {
+    std::packaged_task<void()> ask([name = QFile::encodeName(path)] {
+        struct statvfs room; // the system remembers what else it could be asked
+        (void)statvfs(name.constData(), &room);
+    });
+    // A sound one may have to wake up, or lie behind a weak radio link.
+    Question question{ask.get_future(), std::chrono::steady_clock::now() + 3s};
+    std::thread(std::move(ask)).detach();
+    return question;
+}
+
+/// All are asked at once: when a network fails, all that lies behind it falls silent. The drive of
+/// the path is asked for that: it may hold several shares.
+static const std::map<QString, Question>& AskAll(const std::set<QString>& drives,
+                                                 const QString& path = {}) {
+    static std::map<QString, Question> questions;
+    std::erase_if(questions, [](const auto& each) {
+        return each.second.Answer.wait_for(0s) == std::future_status::ready;
+    });
+    const QString own = DriveOf(path, drives);
+    for (const QString& drive : drives)
+        if (!questions.contains(drive))
+            questions.emplace(drive, Ask(drive == own ? path : drive));
+    return questions;
 }
 
 bool Answers(const QString& path) {
-    static std::map<QString, std::future<void>> answers;
-    std::future<void>& answer = answers[DriveOf(path)];
-    const auto comesWithin = [&](auto time) {
-        return answer.wait_for(time) == std::future_status::ready;
-    };
-    if (answer.valid() && !comesWithin(0s)) // it was asked before
-        return false;
-    std::packaged_task<void()> ask([path] { (void)QFileInfo::exists(path); });
-    answer = ask.get_future();
-    std::thread(std::move(ask)).detach();
-    return comesWithin(3s); // a sound one may have to wake up, or lie behind a weak radio link
+    const std::set<QString> drives = MountedDrives();
+    const QString drive = DriveOf(path, drives);
+    return drive.isEmpty() || AskAll(drives, path).at(drive).IsAnswered();
 }
 
 bool IsFolderThere(const QString& folder) {
     return Answers(folder) && QFileInfo(folder).isDir();
 }
 
-QStringList Drives() {
+std::set<QString> SilentDrives() {
     std::set<QString> drives = MountedDrives();
-    std::erase_if(drives, [](const QString& drive) { return !IsFolderThere(drive); });
+    const auto& questions = AskAll(drives);
+    std::erase_if(drives, [&](const QString& drive) { return questions.at(drive).IsAnswered(); });
+    return drives;
+}
+
+QStringList Drives() {
+    std::set<QString> drives = Mounted(IsDrive);
+    const std::set<QString> silent = SilentDrives();
+    std::erase_if(drives, [&](const QString& drive) { return silent.contains(drive); });
     return {drives.begin(), drives.end()};
 }

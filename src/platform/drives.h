@@ -2,8 +2,12 @@
 
 #include <QStringList>
 
-/// False while the network drive on which the path lies doesn't answer: whoever asked the system
-/// for it would wait for minutes, or for ever. For the GUI thread.
+#include <set>
+
+// A network drive may stop answering at any time. Whoever asks the system for something on it then
+// waits for minutes, or for ever. All this is for the GUI thread, which waits for seconds at most.
+
+/// False while the drive on which the path lies doesn't answer.
 bool Answers(const QString& path);
 /// And answers.
 bool IsFolderThere(const QString& folder);
@@ -11,3 +15,8 @@ bool IsFolderThere(const QString& folder);
 /// The folders of what an operator plugs in or reaches over the network, not of what the system
 /// mounts for itself.
 QStringList Drives();
+
+/// All that is mounted and may fall silent. A folder may have them, and links to them, beside its
+/// own.
+std::set<QString> MountedDrives();
+std::set<QString> SilentDrives();
