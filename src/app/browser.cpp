@@ -8,8 +8,10 @@
 #include "foundation/registry.h"
 #include "foundation/round.h"
 #include "model/preferences.h"
+#include "platform/drives.h"
 #include "ui/buttons.h"
 #include "ui/gray_cover.h"
+#include "ui/message_box.h"
 #include "ui/splitter.h"
 #include "ui/zoom.h"
 
@@ -115,7 +117,7 @@ void CPPBrowser::OnLanguageChanged() {
 // --- Files
 
 void CPPBrowser::Open(const QString& path) {
-    if (path.isEmpty())
+    if (path.isEmpty() || TellIfSilent(this, Text::FileNotOpened, path))
         return;
     ChooseNextFile(path);
     if (INavigator* navigator = Provide<INavigator>::Current())
@@ -130,7 +132,7 @@ void CPPBrowser::OnOpen() {
 static QString DroppedFile(const QMimeData* data) {
     const QList<QUrl> urls = data->urls();
     const QString path = urls.size() == 1 ? urls.first().toLocalFile() : QString();
-    return FindFileType(path) && QFileInfo(path).isFile() ? path : QString();
+    return FindFileType(path) && Answers(path) && QFileInfo(path).isFile() ? path : QString();
 }
 
 void CPPBrowser::dragEnterEvent(QDragEnterEvent* event) {

@@ -107,7 +107,7 @@ QString FormatSystemError(int error) {
         {ENOSPC, Text::DiskIsFull},        {EACCES, Text::PermissionDenied},
         {EROFS, Text::DiskIsReadOnly},     {ENOENT, Text::NoSuchFile},
         {ENAMETOOLONG, Text::NameTooLong}, {EEXIST, Text::NameIsTaken},
-        {EIO, Text::InputOutputError}};
+        {EIO, Text::InputOutputError},     {ETIMEDOUT, Text::DriveIsSilent}};
     const auto reason = Reasons.find(error);
     const QString text = reason != Reasons.end() ? LangText(reason->second) : QString();
     return WithNumber(text.isEmpty() ? qt_error_string(error) : text, error);

@@ -4,6 +4,7 @@
 #include "foundation/language.h"
 #include "foundation/path_functions.h"
 #include "foundation/round.h"
+#include "platform/drives.h"
 #include "ui/idle_selection.h"
 #include "ui/natural_order.h"
 #include "ui/theme.h"
@@ -17,14 +18,20 @@
 
 // --- The model
 
+static bool IsFile(const QFileInfo& entry) {
+    return (!entry.isSymLink() || Answers(entry.filePath())) && entry.isFile();
+}
+
 /// Hidden ones are left out.
 static QStringList FileNames(const QString& folder, const FileListKind& kind) {
     const QCollator order = NaturalOrder();
     std::vector<std::tuple<int, QCollatorSortKey, QString>> files;
-    for (QDirIterator file(folder, QDir::Files); file.hasNext();) {
-        file.next();
-        if (const std::optional<int> group = kind.GroupOf(file.fileName()))
-            files.emplace_back(*group, order.sortKey(file.fileName()), file.fileName());
+    // With these filters Qt doesn't ask where links lead.
+    for (QDirIterator entry(folder, QDir::AllEntries | QDir::System); entry.hasNext();) {
+        entry.next();
+        const QString name = entry.fileName();
+        if (const std::optional<int> group = kind.GroupOf(name); group && IsFile(entry.fileInfo()))
+            files.emplace_back(*group, order.sortKey(name), name);
     }
     std::sort(files.begin(), files.end());
     QStringList names;
@@ -34,8 +41,13 @@ static QStringList FileNames(const QString& folder, const FileListKind& kind) {
     return names;
 }
 
-void FileListModel::SetFolder(const QString& folder) {
+void FileListModel::SetFolder(const QString& wanted) {
+    const bool answers = Answers(wanted);
+    if (!answers && wanted == m_folder)
+        return;
+    const QString folder = answers ? wanted : QString();
     const QStringList names = folder.isEmpty() ? QStringList() : FileNames(folder, Kind);
+    m_dates.clear();
     if (folder == m_folder && names == m_names) {
         if (!names.isEmpty())
             emit dataChanged(index(0, 2), index(int(names.size()) - 1, 2));
@@ -66,7 +78,17 @@ QVariant FileListModel::data(const QModelIndex& index, int role) const {
         return Name(index.row());
     if (index.column() == 1)
         return Kind.TypeOf(Name(index.row()));
-    return ShownDate(DateTimeText(QFileInfo(Path(index.row())).lastModified()));
+    QDateTime& date = m_dates[index.row()];
+    if (!date.isValid() && DoesAnswer())
+        date = QFileInfo(Path(index.row())).lastModified();
+    return date.isValid() ? ShownDate(DateTimeText(date)) : QString();
+}
+
+/// A view asks for hundreds of dates in one go.
+bool FileListModel::DoesAnswer() const {
+    if (m_answer.hasExpired() && Answers(m_folder))
+        m_answer.setRemainingTime(100);
+    return !m_answer.hasExpired();
 }
 
 QVariant FileListModel::headerData(int section, Qt::Orientation orientation, int role) const {
@@ -177,7 +199,7 @@ void CFileListCtrl::changeEvent(QEvent* event) {
 
 void CFileListCtrl::paintEvent(QPaintEvent* event) {
     QTableView::paintEvent(event);
-    if (m_files.rowCount() > 0)
+    if (m_files.rowCount() > 0 || m_files.Folder().isEmpty())
         return;
     QPainter painter(viewport());
     painter.setPen(ThemeColor(ThemeSmallButtonTextDisabled));

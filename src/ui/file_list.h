@@ -1,6 +1,9 @@
 #pragma once
 
 #include <QAbstractTableModel>
+#include <QDateTime>
+#include <QDeadlineTimer>
+#include <QHash>
 #include <QTableView>
 
 #include <functional>
@@ -19,7 +22,7 @@ struct FileListKind {
 };
 
 /// The files of one folder that are of a kind. Thousands of them cost nothing: what a row shows is
-/// looked up when it is drawn.
+/// looked up when it is drawn first. They stay while their drive is silent.
 class FileListModel : public QAbstractTableModel {
     Q_OBJECT
 public:
@@ -27,6 +30,7 @@ public:
 
     FileListKind Kind;
 
+    /// Of one whose drive is silent nothing is shown.
     void SetFolder(const QString& folder);
     const QString& Folder() const { return m_folder; }
     QString Path(int row) const;
@@ -39,8 +43,12 @@ public:
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
 
 private:
+    bool DoesAnswer() const;
+
     QString m_folder;
     QStringList m_names;
+    mutable QHash<int, QDateTime> m_dates; ///< by row
+    mutable QDeadlineTimer m_answer;
 };
 
 /// A list of files: name, type and date.

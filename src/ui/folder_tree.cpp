@@ -9,6 +9,7 @@
 #include "ui/zoom.h"
 
 #include <QDir>
+#include <QDirIterator>
 #include <QPainter>
 
 namespace {
@@ -28,24 +29,44 @@ bool IsWithin(const QString& path, const QString& folder) {
     return path == folder || path.startsWith(folder.endsWith(u'/') ? folder : folder + u'/');
 }
 
-QFileInfoList SubFolders(const QString& path) {
-    QFileInfoList folders =
-        QDir(path).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::NoSort);
+struct SubFolder {
+    QString Path, Name;
+    bool IsSilent;
+};
+
+std::vector<SubFolder> SubFolders(const QString& path) {
+    const std::set<QString> drives = MountedDrives();
+    std::vector<SubFolder> folders;
+    // With these filters Qt doesn't ask where links lead.
+    QDirIterator entries(path, QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot);
+    while (entries.hasNext()) {
+        entries.next();
+        const QFileInfo entry = entries.fileInfo();
+        const bool isElsewhere = entry.isSymLink() || drives.contains(entry.filePath());
+        const bool isSilent = isElsewhere && !Answers(entry.filePath());
+        if (isSilent || entry.isDir())
+            folders.push_back({entry.filePath(), entry.fileName(), isSilent});
+    }
     const QCollator order = NaturalOrder();
-    std::ranges::sort(folders, [&](const QFileInfo& a, const QFileInfo& b) {
-        const int difference = order.compare(a.fileName(), b.fileName());
-        return difference != 0 ? difference < 0 : a.fileName() < b.fileName(); // Weld, weld
+    std::ranges::sort(folders, [&](const SubFolder& a, const SubFolder& b) {
+        const int difference = order.compare(a.Name, b.Name);
+        return difference != 0 ? difference < 0 : a.Name < b.Name; // Weld, weld
     });
     return folders;
 }
 
-QTreeWidgetItem* MakeItem(const QString& path, const QString& name, const QIcon& icon) {
+bool IsOpen(const QString& path) {
+    const QFileInfo folder(path);
+    return folder.isReadable() && folder.isExecutable();
+}
+
+QTreeWidgetItem* MakeItem(const QString& path, const QString& name, const QIcon& icon,
+                          bool isSilent = false) {
     auto* item = new QTreeWidgetItem({name});
     item->setIcon(0, icon);
     item->setData(0, PathRole, path);
     item->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
-    const QFileInfo folder(path);
-    item->setDisabled(!folder.isReadable() || !folder.isExecutable());
+    item->setDisabled(isSilent || !IsOpen(path));
     return item;
 }
 
@@ -63,14 +84,22 @@ CFSTree::CFSTree(QWidget* parent) : QTreeWidget(parent) {
         if (!m_refresh.isActive())
             m_refresh.start();
     });
-    connect(this, &QTreeWidget::itemExpanded, this, &CFSTree::FillChildren);
+    m_silence.callOnTimeout(this, &CFSTree::AskDisabled);
+    m_silence.start(std::chrono::seconds(3));
+    connect(this, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) {
+        if (Answers(PathOf(item)))
+            FillChildren(item);
+        else
+            item->setExpanded(false);
+    });
     connect(this, &QTreeWidget::itemCollapsed, this, &CFSTree::OnCollapsed);
     connect(this, &QTreeWidget::currentItemChanged, this, &CFSTree::OnCurrentChanged);
 }
 
-void CFSTree::RefreshPlaces() {
+/// False while the drive of the selected folder is silent: the operator stays where he is.
+bool CFSTree::RefreshPlaces() {
     if (!Answers(SelectedFolder()))
-        return; // its drive is only silent, and the operator stays where he is
+        return false;
     const QList<Place> places = Places();
     for (int i = topLevelItemCount(); i-- > 0;) {
         const QString path = PathOf(topLevelItem(i));
@@ -87,6 +116,7 @@ void CFSTree::RefreshPlaces() {
                                MakeItem(place.Path, place.Name, style()->standardIcon(place.Icon)));
         topLevelItem(i)->setText(0, place.Name);
     }
+    return true;
 }
 
 /// The selection begins at the icon: on its colour the arrows could not be seen.
@@ -121,17 +151,17 @@ QString CFSTree::SelectedFolder() const {
 /// Brings the children in line with the disk; those that stay keep their state.
 void CFSTree::FillChildren(QTreeWidgetItem* item) {
     const WaitCursor wait;
-    const QFileInfoList folders = SubFolders(PathOf(item));
+    const std::vector<SubFolder> folders = SubFolders(PathOf(item));
     for (int i = item->childCount(); i-- > 0;) {
         const QString path = PathOf(item->child(i));
-        if (std::ranges::none_of(folders, [&](const auto& f) { return f.filePath() == path; }))
+        if (std::ranges::none_of(folders, [&](const SubFolder& f) { return f.Path == path; }))
             delete item->takeChild(i);
     }
     const QIcon icon = style()->standardIcon(QStyle::SP_DirIcon);
-    for (int i = 0; i < folders.size(); ++i) {
-        const QString path = folders[i].filePath();
+    for (int i = 0; const auto& [path, name, isSilent] : folders) {
         if (PathOf(item->child(i)) != path)
-            item->insertChild(i, MakeItem(path, folders[i].fileName(), icon));
+            item->insertChild(i, MakeItem(path, name, icon, isSilent));
+        ++i;
     }
     item->setChildIndicatorPolicy(QTreeWidgetItem::DontShowIndicatorWhenChildless);
 }
@@ -152,6 +182,10 @@ void CFSTree::OnCurrentChanged(QTreeWidgetItem* item) {
         return;
     if (!m_watcher.directories().isEmpty())
         m_watcher.removePaths(m_watcher.directories());
+    if (!Answers(PathOf(item))) {
+        item->setDisabled(true);
+        return emit FolderSelected(PathOf(item));
+    }
     // Watched first: what comes while the folder is read is then seen as well.
     if (!m_watcher.addPath(PathOf(item)))
         m_refresh.start(); // it may be gone; then its parent is shown
@@ -164,7 +198,8 @@ void CFSTree::OnCurrentChanged(QTreeWidgetItem* item) {
 
 /// When the selected folder is gone, its parent is selected.
 void CFSTree::RefreshSelected() {
-    RefreshPlaces(); // it may have been a drive
+    if (!RefreshPlaces()) // it may have been a drive
+        return;
     QTreeWidgetItem* item = currentItem();
     while (item && item->parent() && !QFileInfo(PathOf(item)).isDir())
         item = item->parent();
@@ -174,6 +209,17 @@ void CFSTree::RefreshSelected() {
         setCurrentItem(item);
     FillChildren(item);
     emit FolderSelected(PathOf(item));
+}
+
+/// A drive that was silent may answer again.
+void CFSTree::AskDisabled() {
+    for (QTreeWidgetItemIterator it(this, QTreeWidgetItemIterator::Disabled); *it; ++it) {
+        if (!Answers(PathOf(*it)) || !IsOpen(PathOf(*it)))
+            continue;
+        (*it)->setDisabled(false);
+        if (*it == currentItem())
+            OnCurrentChanged(*it);
+    }
 }
 
 QTreeWidgetItem* CFSTree::FindPath(const QString& path) {

@@ -6,7 +6,8 @@
 
 /// The folders of this machine: the operator's own, the file system, and the drives that are
 /// plugged in or mounted. A folder is read when it is opened, and the selected one is followed on
-/// the disk. Hidden folders are left out; one that cannot be read cannot be selected.
+/// the disk. Hidden folders are left out; one that cannot be read, or whose drive is silent, cannot
+/// be selected until it can.
 class CFSTree : public QTreeWidget {
     Q_OBJECT
 public:
@@ -32,11 +33,13 @@ protected:
 private:
     QTreeWidgetItem* FindPath(const QString& path);
     void FillChildren(QTreeWidgetItem* item);
-    void RefreshPlaces();
+    bool RefreshPlaces();
     void RefreshSelected();
+    void AskDisabled();
     void OnCollapsed(QTreeWidgetItem* item);
     void OnCurrentChanged(QTreeWidgetItem* item);
 
     QFileSystemWatcher m_watcher;
     QTimer m_refresh; ///< changes come in bursts
+    QTimer m_silence;
 };

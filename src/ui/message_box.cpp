@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "foundation/logger.h"
 #include "foundation/result_info.h"
+#include "platform/drives.h"
 #include "ui/buttons.h"
 #include "ui/modal.h"
 #include "ui/num_pad.h"
@@ -248,6 +249,13 @@ void TellFailure(QWidget* owner, const QString& what, const QString& path, const
 void TellFailure(QWidget* owner, const QString& what, const QString& path, ResultCode why) {
     if (why != ResultCode::Ok && why != ResultCode::Cancelled)
         TellFailure(owner, what, path, GetResultText(why));
+}
+
+bool TellIfSilent(QWidget* owner, Text what, const QString& path) {
+    if (Answers(path))
+        return false;
+    TellFailure(owner, LangText(what), path, FormatSystemError(ETIMEDOUT));
+    return true;
 }
 
 void ShowResultMessage(QWidget* owner, ResultCode result) {

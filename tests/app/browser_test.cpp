@@ -4,6 +4,7 @@
 #include "app_test_support.h"
 #include "foundation/language.h"
 #include "foundation/registry.h"
+#include "support/silent_drive.h"
 #include "support/wait_until.h"
 #include "tools/color_representation.h"
 #include "ui/buttons.h"
@@ -15,12 +16,8 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <sched.h>
-#include <sys/mount.h>
-#include <unistd.h>
 
 namespace {
 
@@ -114,10 +111,7 @@ TEST_F(Browser, ShowsTheParentOfAFolderThatIsGone) {
 }
 
 TEST_F(Browser, StaysInItsFolderWhileTheDriveIsSilent) {
-    const int silent = open("/dev/fuse", O_RDWR);
-    const QByteArray options =
-        "rootmode=40000,user_id=0,group_id=0,fd=" + QByteArray::number(silent);
-    if (silent < 0 || unshare(CLONE_NEWNS) != 0 ||
+    if (unshare(CLONE_NEWNS) != 0 ||
         mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
         mount("/dev/stick", "/mnt", "tmpfs", 0, nullptr) != 0)
         GTEST_SKIP() << "This system lets us mount nothing";
@@ -128,15 +122,48 @@ TEST_F(Browser, StaysInItsFolderWhileTheDriveIsSilent) {
     browser.show();
     auto& tree = browser.Control<CFSTree>(1165);
     EXPECT_EQ(tree.SelectedFolder(), job);
-    EXPECT_EQ(mount("/dev/stick", "/mnt", "fuse", 0, options.constData()), 0);
     QEvent back(QEvent::WindowActivate);
-    QApplication::sendEvent(&tree, &back);
-    EXPECT_EQ(tree.SelectedFolder(), job);
-    close(silent);
-    for (int i = 0; i < 2; ++i)
-        EXPECT_EQ(umount2("/mnt", MNT_DETACH), 0);
+    {
+        const SilentDrive silent(QStringLiteral("/mnt"));
+        QApplication::sendEvent(&tree, &back);
+        EXPECT_EQ(tree.SelectedFolder(), job);
+    }
+    EXPECT_EQ(umount2("/mnt", MNT_DETACH), 0);
     QApplication::sendEvent(&tree, &back);
     EXPECT_NE(tree.SelectedFolder(), job) << "it was taken out";
+}
+
+TEST_F(Browser, WaitsForNoSilentDrive) {
+    const QDir home(folder.path());
+    for (const char* name : {"beside", "shown"})
+        ASSERT_TRUE(home.mkdir(name));
+    QFile::link(QStringLiteral("beside"), home.filePath(QStringLiteral("link")));
+    Write(QStringLiteral("shown/a.lbsi"));
+    house.preferences.SetDefaultFolder(ScanStage::Browser, home.filePath(QStringLiteral("shown")));
+    std::optional<SilentDrive> beside(std::in_place, home.filePath(QStringLiteral("beside")));
+    if (!beside->IsMounted)
+        GTEST_SKIP() << "This system lets us mount nothing";
+    CPPBrowser browser;
+    browser.show();
+    auto& tree = browser.Control<CFSTree>(1165);
+    const QTreeWidgetItem& all = *tree.currentItem()->parent();
+    ASSERT_EQ(all.childCount(), 3);
+    EXPECT_TRUE(all.child(0)->isDisabled());
+    EXPECT_TRUE(all.child(1)->isDisabled()) << "a link to it";
+    EXPECT_EQ(Names(browser), QStringList("a.lbsi"));
+    browser.grab();
+    {
+        const SilentDrive shown(home.filePath(QStringLiteral("shown")));
+        browser.grab();
+        tree.currentItem()->setExpanded(true);
+        EXPECT_EQ(Names(browser), QStringList("a.lbsi"));
+        const BoxReader told;
+        QTest::keyClick(&browser, Qt::Key_Return);
+        EXPECT_EQ(told.Texts.size(), 1);
+        EXPECT_TRUE(requests.Heard.empty());
+    }
+    beside.reset();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !all.child(0)->isDisabled(); }, 10000));
 }
 
 TEST_F(Browser, ShowsWhatIsThereWhenAFolderGetsAnotherName) {
