@@ -6,6 +6,7 @@
 #include "views/bscan/live_bscan.h"
 
 #include <QApplication>
+#include <QFile>
 
 namespace {
 

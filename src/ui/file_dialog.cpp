@@ -38,12 +38,14 @@
 #include <QLineEdit>
 #include <QListView>
 #include <QPushButton>
+#include <QSettings>
 #include <QShortcut>
 #include <QStorageInfo>
 #include <QStyledItemDelegate>
 #include <QToolButton>
 #include <QTranslator>
 #include <QTreeView>
+#include <QWindow>
 
 ResultCode ReasonOf(ResultCode failure, const QString& path, const FileKind& kind) {
     const QString extension = GetFileExtension(path).toLower();
@@ -123,6 +125,8 @@ void NotePartlyRead(const FileState& file) {
 
 static bool MayWrite(QWidget* owner, const QString& path, const FileDialogOptions& options) {
     const QString folder = QFileInfo(path).path();
+    if (TellIfSilent(owner, Text::FileNotSaved, folder))
+        return false;
     if (!QFileInfo(folder).isDir() || IsMediumOut(folder)) {
         TellFailure(owner, LangText(Text::FileNotSaved), folder, LangText(Text::FolderMissing));
         return false;
@@ -148,6 +152,39 @@ static bool MayWrite(QWidget* owner, const QString& path, const FileDialogOption
     return agreed && (!asked.HasChanged() || MayWrite(owner, path, options));
 }
 
+/// Qt's list of files waits for its thread when it goes, and that perhaps for a silent drive. So it
+/// goes when the thread has come as far as a last folder, which is ours.
+static void DeleteWhenDone(QFileSystemModel* files) {
+    const QString last = Paths::Temporary();
+    files->setParent(nullptr);
+    QObject::connect(files, &QFileSystemModel::directoryLoaded, files, [=](const QString& folder) {
+        if (folder == last)
+            files->deleteLater();
+    });
+    files->setRootPath(last);
+}
+
+namespace {
+
+/// Qt would read the beginning of every file to name its type and to find its picture, and wait for
+/// ever on some. A file whose type is an empty text is no news to Qt's model, which lists it only
+/// if it sorts again.
+struct PlainIcons : QFileIconProvider {
+    using QFileIconProvider::icon;
+    QIcon icon(const QFileInfo& file) const override {
+        return file.isDir() ? QFileIconProvider::icon(file) : icon(File);
+    }
+    QString type(const QFileInfo&) const override { return QStringLiteral("-"); }
+};
+
+} // namespace
+
+/// For all lists: they may outlive their dialogs.
+static PlainIcons* Icons() {
+    static PlainIcons icons;
+    return &icons;
+}
+
 // --- On the desktop
 
 namespace {
@@ -165,12 +202,6 @@ public:
 
 private:
     QTranslator m_translator; // removes itself
-};
-
-/// Qt would read the beginning of every file to name its type, and wait for ever on some. A file
-/// whose type is an empty text is no news to Qt's model, which lists it only if it sorts again.
-struct IconsWithoutTypes : QFileIconProvider {
-    QString type(const QFileInfo&) const override { return QStringLiteral("-"); }
 };
 
 /// Qt would write them as the desktop does.
@@ -203,6 +234,7 @@ public:
         for (const FileKind& kind : options.Kinds)
             filters << FilterOf(kind);
         setNameFilters(filters);
+        setIconProvider(Icons());
         setDirectory(options.Folder);
         const double zoom = owner ? ZoomOf(*owner) : 1;
         setFont(UiFont(9 * zoom, QFont::Normal));
@@ -229,6 +261,7 @@ public:
         // the name.
         connect(m_name, &QLineEdit::textEdited, this,
                 [files = findChild<QTreeView*>()] { files->selectionModel()->clearSelection(); });
+        disconnect(m_name, &QLineEdit::textChanged, this, nullptr); // Qt asks with each letter
         connect(m_name, &QLineEdit::textChanged, this, &DesktopDialog::EnableAccept);
         if (auto* places = findChild<QListView*>(QStringLiteral("sidebar")))
             places->setMinimumWidth(RoundToInt(130 * zoom));
@@ -245,12 +278,15 @@ public:
         setGeometry(window);
     }
 
-    /// The next one would begin with what Qt remembers, and wait for a drive that is silent then.
     ~DesktopDialog() override {
-        setSidebarUrls({});
-        setDirectory(QDir::homePath());
-        setHistory({});
+        setDirectory(QString()); // the next one would begin where this one was last
+        DeleteWhenDone(findChild<QFileSystemModel*>());
     }
+
+    /// The result when a drive has fallen silent. Qt would wait for it as soon as it is touched,
+    /// and remembers where it was: only a new dialog is free of it.
+    static constexpr int DriveFellSilent = 100;
+    QString TypedName() const { return m_name->text(); }
 
     QString Path() const {
         const QString path = ChosenPath();
@@ -267,12 +303,15 @@ public:
 
 protected:
     void accept() override {
+        const bool opens = acceptMode() == AcceptOpen;
+        if (TellIfSilent(this, opens ? Text::FileNotOpened : Text::FileNotSaved, ChosenPath()))
+            return;
         const auto mayWrite = [this] {
             return NameParts(GetFileNameFromPath(Path())).HasName() &&
                    MayWrite(this, Path(), m_options);
         };
         if (!QFileInfo(ChosenPath()).isDir()) {
-            if (acceptMode() == AcceptOpen ? IsThere() : mayWrite())
+            if (opens ? IsThere() : mayWrite())
                 QDialog::accept();
             return;
         }
@@ -282,8 +321,25 @@ protected:
         m_name->clear();
     }
 
+    void showEvent(QShowEvent* event) override {
+        QFileDialog::showEvent(event);
+        windowHandle()->installEventFilter(this);
+    }
+
     /// F11 confirms; the name's edit would keep the key.
     bool eventFilter(QObject* watched, QEvent* event) override {
+        if (watched == windowHandle()) {
+            const bool isKey = event->type() == QEvent::KeyPress;
+            if (!isKey && event->type() != QEvent::MouseButtonPress)
+                return false;
+            // Who types only needs the folder that is shown.
+            const bool isSilent = isKey && m_name->hasFocus()
+                                      ? !Answers(directory().path())
+                                      : !std::ranges::includes(m_silent, SilentDrives());
+            if (isSilent)
+                done(DriveFellSilent);
+            return isSilent;
+        }
         if (watched == m_accept && event->type() == QEvent::EnabledChange)
             EnableAccept();
         const auto* key =
@@ -334,19 +390,33 @@ private:
     const FileDialogOptions& m_options;
     QLineEdit* m_name = nullptr;
     QPushButton* m_accept = nullptr;
+    const std::set<QString> m_silent = SilentDrives();
 };
 
 } // namespace
 
-static std::optional<QString> RunOnDesktop(QWidget* owner, const FileDialogOptions& options,
+/// Qt's dialog would begin with the folders of the last one of any program, and wait for those on a
+/// silent drive.
+static void MakeQtForget() {
+    QSettings remembered(QSettings::UserScope, QStringLiteral("QtProject"));
+    for (const char* folders : {"lastVisited", "shortcuts", "history"})
+        remembered.remove(QLatin1String("FileDialog/") + QLatin1String(folders));
+}
+
+static std::optional<QString> RunOnDesktop(QWidget* owner, FileDialogOptions options,
                                            QFileDialog::AcceptMode mode) {
     const QtTexts texts;
-    IconsWithoutTypes icons;
-    DesktopDialog dialog(owner, options, mode);
-    dialog.setIconProvider(&icons);
-    if (RunModal(dialog) != QDialog::Accepted)
-        return {};
-    return dialog.Path();
+    for (;;) {
+        MakeQtForget();
+        DesktopDialog dialog(owner, options, mode);
+        const int result = RunModal(dialog);
+        if (result == QDialog::Accepted)
+            return dialog.Path();
+        if (result != DesktopDialog::DriveFellSilent)
+            return {};
+        options.Folder = FolderToShow(dialog.directory().path());
+        options.Name = dialog.TypedName();
+    }
 }
 
 std::optional<QString> ShowOpenFileDialog(QWidget* owner, FileDialogOptions options) {
@@ -426,6 +496,10 @@ CFileDialogEx::CFileDialogEx(QWidget* parent, const FileDialogOptions& options)
       m_files(new QFileSystemModel(this)), m_list(&Control<QListView>(FileList)),
       m_name(&Control<QLineEdit>(NameEdit)) {}
 
+CFileDialogEx::~CFileDialogEx() {
+    DeleteWhenDone(m_files);
+}
+
 void CFileDialogEx::OnInitDialog() {
     setWindowTitle(TitleOf(m_options, Text::Save));
     MakeControls();
@@ -472,7 +546,7 @@ void CFileDialogEx::MakeControls() {
 
     m_files->setFilter(QDir::AllDirs | QDir::Files | QDir::NoDotAndDotDot);
     m_files->setNameFilterDisables(false);
-    m_files->setIconProvider(&m_icons);
+    m_files->setIconProvider(Icons());
     m_files->setNameFilters({QStringLiteral("*.") + Extension()});
     m_list->setModel(m_files);
     m_list->setEditTriggers(QAbstractItemView::NoEditTriggers);
@@ -486,7 +560,7 @@ void CFileDialogEx::MakeControls() {
         m_list->scrollToTop();
     });
     connect(m_list, &QListView::clicked, this,
-            [this](const QModelIndex& item) { OnFileTouched(m_files->filePath(item)); });
+            [this](const QModelIndex& item) { OnFileTouched(item); });
 }
 
 void CFileDialogEx::OnSize(const QSize& size) {
@@ -553,7 +627,7 @@ void CFileDialogEx::MakeFolder() {
     CEncNameDlg dialog(this);
     dialog.Prompt = LangText(Text::NewFolder);
     dialog.IsFileName = true;
-    if (dialog.DoModal() != IDOK)
+    if (dialog.DoModal() != IDOK || TellIfSilent(this, Text::FolderNotMade, m_folder))
         return;
     const QDir here(m_folder);
     if (QDir(here.filePath(dialog.Name)).exists() || here.mkdir(dialog.Name))
@@ -563,11 +637,11 @@ void CFileDialogEx::MakeFolder() {
                     FormatSystemError(errno));
 }
 
-void CFileDialogEx::OnFileTouched(const QString& path) {
-    if (QFileInfo(path).isDir())
-        OpenFolder(path);
+void CFileDialogEx::OnFileTouched(const QModelIndex& item) {
+    if (m_files->isDir(item))
+        OpenFolder(m_files->filePath(item));
     else
-        SetName(GetFileNameFromPath(path));
+        SetName(m_files->fileName(item));
 }
 
 void CFileDialogEx::OnKindChosen() {

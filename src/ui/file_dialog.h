@@ -4,11 +4,10 @@
 #include "platform/file_state.h"
 #include "ui/base_dialog.h"
 
-#include <QFileIconProvider>
-
 #include <optional>
 
 class QFileSystemModel;
+class QModelIndex;
 class QLineEdit;
 class QListView;
 
@@ -49,6 +48,7 @@ class CFileDialogEx : public CBaseDialog {
     Q_OBJECT
 public:
     explicit CFileDialogEx(QWidget* parent, const FileDialogOptions& options);
+    ~CFileDialogEx() override;
 
     /// What was chosen, after IDOK.
     QString Path() const;
@@ -64,7 +64,7 @@ private:
     void MakeControls();
     void OpenFolder(const QString& folder);
     void MakeFolder();
-    void OnFileTouched(const QString& path);
+    void OnFileTouched(const QModelIndex& item);
     void OnKindChosen();
     void Save();
 
@@ -81,7 +81,6 @@ private:
     void SavePrefix() const;
 
     FileDialogOptions m_options;
-    QFileIconProvider m_icons; ///< tells folders from files
     QFileSystemModel* m_files;
     QListView* m_list;
     QLineEdit* m_name;

@@ -3,6 +3,8 @@
 #include "platform/paths.h"
 #include "platform/station.h"
 #include "support/box_reader.h"
+#include "support/dialog_script.h"
+#include "support/silent_drive.h"
 #include "ui/buttons.h"
 #include "ui/file_dialog.h"
 #include "ui/file_name.h"
@@ -15,15 +17,14 @@
 #include <QLineEdit>
 #include <QListView>
 #include <QPushButton>
+#include <QSettings>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
 #include <QTreeView>
 
 #include <gtest/gtest.h>
-#include <sched.h>
 #include <semaphore>
-#include <sys/mount.h>
 
 TEST(FileName, CounterAndDirection) {
     const auto counted = [](const char* name, int step) {
@@ -350,6 +351,63 @@ TEST_F(FileDialogs, AFileOpensUnderTheNameThatWasTypedWhenItWasSaved) {
             EXPECT_EQ(ShowOpenFileDialog(&window, either), path);
         }
     }
+}
+
+TEST_F(FileDialogs, WaitForNoSilentDrive) {
+    const QDir home(folder.path());
+    for (const char* name : {"beside", "results", "shown"})
+        ASSERT_TRUE(home.mkdir(QLatin1String(name)));
+    const SilentDrive beside(In("beside"));
+    if (!beside.IsMounted)
+        GTEST_SKIP() << "This system lets us mount nothing";
+    const auto saveIn = [&](const QString& place) {
+        FileDialogOptions options = Options();
+        options.Folder = place;
+        return ShowSaveFileDialog(&window, options);
+    };
+    QFile file(In("shown/plate.lbsi"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    QSettings(QSettings::UserScope, QStringLiteral("QtProject")) // by whichever program
+        .setValue(QStringLiteral("FileDialog/lastVisited"), QUrl::fromLocalFile(In("beside")));
+    constexpr int ListersTime = 300; // until it waits for the drive, if that is asked
+    DialogScript inspector;
+    inspector.In<QFileDialog>([&](QFileDialog& dialog) {
+        const auto wait = inspector.Hold();
+        QTest::qWait(ListersTime);
+        dialog.setDirectory(In("shown"));
+        EXPECT_TRUE(
+            ListedFile(*dialog.findChild<QTreeView*>(), QStringLiteral("plate.lbsi")).isValid());
+        const BoxReader told;
+        auto* edit = dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+        edit->selectAll();
+        QTest::keyClicks(edit, In("beside/plate"));
+        QTest::keyClick(edit, Qt::Key_Return);
+        EXPECT_EQ(told.Texts.size(), 1);
+        dialog.setDirectory(folder.path()); // where the drive is listed
+        QTest::qWait(ListersTime);
+        dialog.reject();
+    });
+    EXPECT_EQ(saveIn(In("results")), std::nullopt);
+
+    std::optional<SilentDrive> shown;
+    inspector
+        .In<QFileDialog>([&](QFileDialog& dialog) {
+            shown.emplace(In("shown"));
+            QTest::keyClick(dialog.windowHandle(), Qt::Key_A);
+        })
+        .In<QFileDialog>([&](QFileDialog& dialog) {
+            EXPECT_EQ(dialog.directory().path(), Paths::ResultsRoot());
+            dialog.reject();
+        });
+    EXPECT_EQ(saveIn(In("shown")), std::nullopt);
+
+    CurrentStation().IsInstrument = true;
+    inspector.In<CFileDialogEx>([&](CFileDialogEx& dialog) {
+        const auto wait = inspector.Hold();
+        QTest::qWait(ListersTime);
+        dialog.reject();
+    });
+    EXPECT_EQ(saveIn(folder.path()), std::nullopt);
 }
 
 TEST_F(FileDialogs, AFileThatIsFoundLateIsListed) {
