@@ -69,9 +69,9 @@ std::vector<float> ComputeMagnitudes(std::span<const int32_t> samples, int lengt
     // The two real terms count from 10 on only.
     const auto realTerm = [](const kiss_fft_cpx& term) { return term.r >= 10 ? term.r : 0; };
     std::vector<float> magnitudes(size_t(length) + 1);
-    for (size_t k = 1; k < size_t(length); ++k)
-        magnitudes[k] =
-            std::sqrt(transformed[k].r * transformed[k].r + transformed[k].i * transformed[k].i);
+    std::ranges::transform(
+        transformed.first(size_t(length)), magnitudes.begin(),
+        [](const kiss_fft_cpx& term) { return std::sqrt(term.r * term.r + term.i * term.i); });
     magnitudes.front() = realTerm(transformed.front());
     magnitudes.back() = realTerm(transformed.back());
     return magnitudes;
@@ -93,16 +93,22 @@ std::vector<int16_t> ScaleSpectrum(std::span<const float> magnitudes, const Spec
     const float contrast = band.Greatest - floor;
     if (!(contrast > 0))
         return values;
+    const auto heightOf = [=](float magnitude) {
+        return std::min(std::max(magnitude - floor, 0.0F), contrast);
+    };
+    if (!scale.Logarithmic) {
+        std::ranges::transform(magnitudes.first(values.size()), values.begin(),
+                               [=, top = scale.Height](float magnitude) {
+                                   return int16_t(heightOf(magnitude) * top / contrast);
+                               });
+        return values;
+    }
     const float floorDb = float(std::min(scale.FloorDb, -1));
     const float faintest = std::pow(10.0F, floorDb / 20);
-    for (size_t k = 0; k < values.size(); ++k) {
-        const float height = std::clamp(magnitudes[k] - floor, 0.0F, contrast);
-        if (!scale.Logarithmic)
-            values[k] = int16_t(height * scale.Height / contrast);
-        else if (height > faintest * contrast)
+    for (size_t k = 0; k < values.size(); ++k)
+        if (const float height = heightOf(magnitudes[k]); height > faintest * contrast)
             values[k] = int16_t(std::max(
                 20 * std::log10(height / contrast) * scale.Height / -floorDb + scale.Height, 0.0F));
-    }
     return values;
 }
 
