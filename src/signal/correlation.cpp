@@ -35,8 +35,9 @@ int64_t SumOf(std::span<const int32_t> values) {
 
 } // namespace
 
-void FindLikenesses(std::span<const int32_t> piece, std::span<const int32_t> candidate, int first,
-                    std::span<float> likenesses) {
+ALSO_FOR_AVX2 void FindLikenesses(std::span<const int32_t> piece,
+                                  std::span<const int32_t> candidate, int first,
+                                  std::span<float> likenesses) {
     constexpr float Flat = 0.0001F;
     std::ranges::fill(likenesses, -1.0F);
     const int begin = std::max(first, 0);

@@ -107,38 +107,41 @@ int TofdData::AlignSide(const TofdWindow& window, int step, std::span<int> shift
         WriteAmplitudes(column, amplitudes);
         GainTable().ScaleAScan(amplitudes, ordinates, ScalingOf(BaseSettings(), GainAt(column)));
     };
-    std::vector<Line> lines(1);
+    constexpr size_t AtOnce = 8;           // while the wave hardly drifts
+    constexpr size_t Formed = 16 * AtOnce; // together, as cores take long to begin and to end
+    std::vector<Line> lines(Formed + 2);   // the latest
+    const auto lineOf = [&](size_t i) -> Line& { return lines[i % lines.size()]; };
     form(window.Reference, lines[0]);
-    lines.push_back(lines[0]);
     const Line wave(lines[0].begin() + window.FirstSample,
                     lines[0].begin() + window.LastSample + 1);
     const std::span<const int32_t> beginning = BeginningOf(wave);
     const int length = int(wave.size());
 
-    constexpr size_t AtOnce = 8; // while the wave hardly drifts
     constexpr int Farthest = 60; // samples from one column to the next
     const int reach = std::min(length, Farthest);
     WaveWays ways(window.FirstSample, reach);
     double moved = 0; // by the coupling, since the reference
     for (size_t first = 1; first < columns.size(); first += AtOnce) {
         const size_t count = std::min(AtOnce, columns.size() - first);
-        std::rotate(lines.begin(), lines.end() - 2, lines.end());
-        lines.resize(count + 2);
-        ParallelFor(count, [&](size_t i) { form(columns[first + i], lines[i + 2]); });
+        if (first % Formed == 1)
+            ParallelFor(std::min(Formed, columns.size() - first),
+                        [&](size_t i) { form(columns[first + i], lineOf(first + i)); });
         const int place = ways.PlaceIn(ways.Last());
         const int room = std::min(reach, (SampleCount() - place) / 3);
         std::vector<double> steps(count);
         ParallelFor(count, [&](size_t i) {
-            const auto stepFrom = [&](size_t line) {
-                return CorrelateColumns(lines[line], lines[i + 2], place, place + 2 * room - 1);
+            const size_t own = first + i;
+            const auto stepFrom = [&](size_t other) {
+                return CorrelateColumns(lineOf(other), lineOf(own), place, place + 2 * room - 1);
             };
-            const auto found = stepFrom(i + 1);
-            steps[i] = found ? *found : stepFrom(i).value_or(0); // behind one that is unlike both
+            const auto found = stepFrom(own - 1);
+            // Behind one that is unlike both.
+            steps[i] = found ? *found : stepFrom(own - std::min<size_t>(own, 2)).value_or(0);
         });
         for (size_t i = 0; i < count; ++i) {
             const int before = RoundToInt(moved);
             moved += steps[i];
-            ways.GoOn(beginning, lines[i + 2], RoundToInt(moved) - before);
+            ways.GoOn(beginning, lineOf(first + i), RoundToInt(moved) - before);
         }
     }
 
