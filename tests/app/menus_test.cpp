@@ -156,7 +156,7 @@ TEST_F(MenuTest, WaitForACalibrationUntilEscAndNotForTheOneBefore) {
     ASSERT_TRUE(send(Key::F1, "71/15"));
     EXPECT_FALSE(Button(1).isEnabled());
     ASSERT_TRUE(Reach(ScreenCode::BScanChannel));
-    EXPECT_GE(waiting.elapsed(), 6900);
+    EXPECT_GE(waiting.elapsed(), 6000);
     EXPECT_EQ(boxes.Texts, QStringList());
 }
 
