@@ -490,6 +490,15 @@ TEST(HandScan, TellsItsModeBeforeCommand4135) {
     EXPECT_EQ(told.join(' '), "412402000000 4135");
 }
 
+TEST(HandScan, TheHandThatIsLeftAloneGoesOverTheArea) {
+    HandDesk desk;
+    desk.Order("pass 25");
+    InstrumentLink().SendTrackingMode(1); // as the page before leaves it
+    desk.Begin();
+    desk.Screen->TimePasses = true;
+    EXPECT_TRUE(WaitUntil([&] { return desk.Count() > 20; }));
+}
+
 TEST(HandScan, AsksNothingWhereAHandOnlyTrembles) {
     for (const CScanSample& sample : {HandPatch, FloorSample(false, false)}) {
         HandDesk desk(sample);

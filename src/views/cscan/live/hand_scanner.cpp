@@ -31,20 +31,10 @@ ScannerState HandScanner::State() const {
             .Waiting = double((m_screen.Now() - *m_heardSince).count()) / WarmUpTime.count()};
 }
 
-void HandScanner::Track() const {
-    InstrumentLink().SendTrackingMode(m_setup.Swivelling ? TrackingTwoSources : TrackingOneSource);
-}
-
-void HandScanner::Listen() {
-    m_signal.WasSeen = false; // it takes a moment to come, which is no news
-    InstrumentLink().SetDataStreaming(false);
-}
-
 void HandScanner::OnOpened() {
-    Track();
+    OnShownAgain();
     if (!m_floorMap)
         InstrumentLink().Send(Command::Command4135); // in that mode
-    Listen();
 }
 
 void HandScanner::OnHidden() {
@@ -52,8 +42,9 @@ void HandScanner::OnHidden() {
 }
 
 void HandScanner::OnShownAgain() {
-    Track();
-    Listen();
+    m_signal.WasSeen = false; // it takes a moment to come, which is no news
+    InstrumentLink().SetDataStreaming(false);
+    InstrumentLink().SendTrackingMode(m_setup.Swivelling ? TrackingTwoSources : TrackingOneSource);
 }
 
 void HandScanner::OnClosed() {

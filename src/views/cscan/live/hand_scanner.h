@@ -26,8 +26,6 @@ public:
 private:
     /// The microphones have heard the probe for long enough.
     bool IsReady() const;
-    void Track() const;
-    void Listen();
     void FollowSignal(const CLinkDataRecord& record, bool heard);
     void Take(const ProbePosition& place, const CLinkDataRecord& record, const CAScan& scan);
 
