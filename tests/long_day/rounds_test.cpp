@@ -42,7 +42,8 @@ void StartAllWorkers() {
 /// The program runs on the GUI thread as it always does; the work is told on another.
 class LongDay : public testing::Test {
 protected:
-    LongDay() {
+    explicit LongDay(int16_t generation = 2)
+        : Instrument({.Generation = generation, .ChannelCount = 2}) {
         // Or each thread's heap keeps up to twice the largest block that it ever gave back.
         mallopt(M_TRIM_THRESHOLD, 128 << 10);
     }
@@ -127,7 +128,33 @@ protected:
         });
     }
 
-    RunningSimulator Instrument{{.ChannelCount = 2}};
+    static void PrepareScans() {
+        Ask([] {
+            WriteTwoChannelSample(Paths::ResultsRoot());
+            CMotorXYScanSettings{.ScanSpeed = 200}.SaveToRegistry();
+        });
+    }
+    /// Goes to this live screen and waits until something is recorded. A scan by hand begins by
+    /// itself.
+    static void ScanAt(ScreenCode place) {
+        GoTo(place);
+        Until("something is recorded", [place] {
+            CBaseDialog* screen = NavigationScreen();
+            if (QWidget* answer = NextOnRoadTo(place); answer || !IsAt(place)) {
+                UseLater(answer);
+                return false;
+            }
+            if (const auto* line = qobject_cast<CLiveLineScreen*>(screen)) {
+                if (line->GetState() == CLiveLineScreen::State::Idle)
+                    UseLater(StartButtonOf(screen));
+                return line->GetState() == CLiveLineScreen::State::Scanning;
+            }
+            UseLater(StartButtonOf(screen));
+            return dynamic_cast<CDLGT_CScan&>(*screen).Plan().Data()->Records().Count() > 0;
+        });
+    }
+
+    RunningSimulator Instrument;
 
 private:
     Holdings Settled() {
@@ -197,36 +224,13 @@ TEST_F(LongDay, FilesOfEachKindAreOpenedAndClosed) {
 
 // --- Live screens
 
-class LongDayOnScreen : public LongDay, public testing::WithParamInterface<LiveScreen> {
-protected:
-    /// Until something is recorded. A scan by hand begins by itself.
-    static void Scan() {
-        Until("something is recorded", [] {
-            CBaseDialog* screen = NavigationScreen();
-            if (QWidget* answer = NextOnRoadTo(GetParam().Code); answer || !IsAt(GetParam().Code)) {
-                UseLater(answer);
-                return false;
-            }
-            if (const auto* line = qobject_cast<CLiveLineScreen*>(screen)) {
-                if (line->GetState() == CLiveLineScreen::State::Idle)
-                    UseLater(StartButtonOf(screen));
-                return line->GetState() == CLiveLineScreen::State::Scanning;
-            }
-            UseLater(StartButtonOf(screen));
-            return dynamic_cast<CDLGT_CScan&>(*screen).Plan().Data()->Records().Count() > 0;
-        });
-    }
-};
+class LongDayOnScreen : public LongDay, public testing::WithParamInterface<LiveScreen> {};
 
 TEST_P(LongDayOnScreen, ItIsEnteredAndLeft) {
     RunProgram([&] {
-        Ask([] {
-            WriteTwoChannelSample(Paths::ResultsRoot());
-            CMotorXYScanSettings{.ScanSpeed = 200}.SaveToRegistry();
-        });
+        PrepareScans();
         ExpectNoGrowth(GetParam().Name, [] {
-            GoTo(GetParam().Code);
-            Scan();
+            ScanAt(GetParam().Code);
             GoTo(ScreenCode::MainMenu);
             GoTo(ScreenCode::OperateMenu);
         });
@@ -236,5 +240,31 @@ TEST_P(LongDayOnScreen, ItIsEnteredAndLeft) {
 INSTANTIATE_TEST_SUITE_P(Each, LongDayOnScreen,
                          testing::ValuesIn(LiveScreens().begin(), LiveScreens().end()),
                          [](const auto& test) { return test.param.Name; });
+
+// --- An instrument that is slow, and does nothing that it wasn't told to
+
+class StrictInstrument : public LongDay,
+                         public testing::WithParamInterface<std::tuple<LiveScreen, int>> {
+protected:
+    StrictInstrument() : LongDay(int16_t(std::get<int>(GetParam()))) {}
+};
+
+TEST_P(StrictInstrument, TheMenusLeadToEachScan) {
+    for (const char* habit : {"ready 7000", "parts 1", "gate 1", "chosen 1", "anew 1", "zero -1"})
+        ASSERT_EQ(Instrument.Order(QString("habit ") + habit), "ok\n");
+    RunProgram([] {
+        PrepareScans();
+        ScanAt(std::get<LiveScreen>(GetParam()).Code);
+    });
+}
+
+INSTANTIATE_TEST_SUITE_P(Generation, StrictInstrument,
+                         testing::Combine(testing::ValuesIn(LiveScreens().begin(),
+                                                            LiveScreens().end()),
+                                          testing::Values(1, 2)),
+                         [](const auto& test) {
+                             return std::get<0>(test.param).Name +
+                                    std::to_string(std::get<1>(test.param));
+                         });
 
 } // namespace

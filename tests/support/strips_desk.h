@@ -81,7 +81,7 @@ struct StripsDesk {
         };
         Screen.reset();
         // Only channels that are sent from now on are in use.
-        Instrument.CalibrateForLineScan(std::is_same_v<Kind, CDLG_FDBScan>
+        Instrument.CalibrateForLineScan(std::derived_from<Kind, CDLG_FDBScan>
                                             ? CalibrationFile::FDBScan
                                             : CalibrationFile::MultiAScan);
         Screen = visited ? std::make_unique<Visited>() : std::make_unique<Kind>();

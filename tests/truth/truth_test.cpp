@@ -3,6 +3,8 @@
 
 #include "truth/sightings.h"
 
+#include <QScopeGuard>
+
 #include <algorithm>
 
 namespace {
@@ -47,9 +49,8 @@ void ExpectSame(const Sighting& a, const Sighting& b) {
 
 using OneTruth = testing::TestWithParam<std::tuple<TruthCase, bool>>;
 
-TEST_P(OneTruth, TheFlawIsWhereTheSpecimenHasIt) {
-    const auto& [truth, inches] = GetParam();
-    Sightings seen = truth.Seen({.Imperial = inches});
+void ExpectFlawInItsPlace(const TruthCase& truth, const LiveCase& live) {
+    Sightings seen = truth.Seen(live);
     for (const bool flipped : {false, true}) {
         EXPECT_GE(seen.Of(flipped).size(), 4u);
         for (const Sighting& sighting : seen.Of(flipped)) {
@@ -71,11 +72,34 @@ TEST_P(OneTruth, TheFlawIsWhereTheSpecimenHasIt) {
                SightingOf(seen.Flipped, "exported table"));
 }
 
+TEST_P(OneTruth, TheFlawIsWhereTheSpecimenHasIt) {
+    const auto& [truth, inches] = GetParam();
+    ExpectFlawInItsPlace(truth, {.Imperial = inches});
+}
+
 std::string NameOfTruthCase(const testing::TestParamInfo<OneTruth::ParamType>& info) {
     return std::get<0>(info.param).Kind + std::string(std::get<1>(info.param) ? "_in" : "_mm");
 }
 INSTANTIATE_TEST_SUITE_P(, OneTruth,
                          testing::Combine(testing::ValuesIn(TruthCases), testing::Bool()),
                          NameOfTruthCase);
+
+/// An instrument that does nothing that it wasn't told to.
+using StrictInstrument = testing::TestWithParam<std::tuple<TruthCase, int, const char*>>;
+
+TEST_P(StrictInstrument, TheFlawIsWhereTheSpecimenHasIt) {
+    const auto& [truth, generation, habits] = GetParam();
+    const auto restore = qScopeGuard([before = qgetenv("SIMULATOR_HABITS")] {
+        before.isNull() ? qunsetenv("SIMULATOR_HABITS") : qputenv("SIMULATOR_HABITS", before);
+    });
+    qputenv("SIMULATOR_HABITS", habits);
+    ExpectFlawInItsPlace(truth, {.Generation = int16_t(generation)});
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , StrictInstrument,
+    testing::Combine(testing::ValuesIn(TruthCases), testing::Values(1, 2),
+                     testing::Values("parts 1", "chosen 1, anew 1, zero -1",
+                                     "parts 1, gate 1, chosen 1, anew 1, zero -1")));
 
 } // namespace

@@ -163,6 +163,17 @@ TEST_P(BehindWater, TheWallIsAsThickInAViewedGate) {
     }
 }
 
+TEST_P(BehindWater, TheWallIsAsThickWhereAViewIsInForceWithTheNextRange) {
+    Order("habit gate 1");
+    OpenOverWall();
+    for (const bool viewed : {true, false}) {
+        Channel().SetGateAView(viewed);
+        ASSERT_TRUE(WaitUntil([&] { return Channel().InGateView() == viewed; }));
+        AwaitRecords();
+        EXPECT_TRUE(Reads(12, OneSample)) << viewed;
+    }
+}
+
 /// Steel returns far more at its surface than at its back wall. With older hardware the view
 /// doesn't show that, also when it is left for a moment, or when the program is started in it.
 TEST_P(BehindWater, TheWallIsAsThickInAViewedGateBehindAClippedSurface) {
