@@ -59,6 +59,9 @@ bool Road::Arrives(const QPointer<QWidget>& from) const {
 
 bool Road::Leave(int result) const {
     const QPointer<QWidget> from = NavigationScreen();
+    const ScreenCode here = dynamic_cast<const IScreen&>(*from).Setup().Code;
+    if (here == ScreenCode::ScansMenu && result != ScansResult::Back)
+        ConnectedInstrument::CalibrateForLineScan(CalibrationFile::BScan);
     LeaveScreen(from, result);
     return Arrives(from);
 }

@@ -43,14 +43,14 @@ struct ConnectedInstrument {
     }
 
     /// As the menus do before they lead to a scan.
-    void Calibrate(CalibrationKind kind, CalibrationFile file) {
+    static void Calibrate(CalibrationKind kind, CalibrationFile file) {
         std::optional<CalibrationAnswer> answer;
         CalibrationExchange exchange;
         exchange.Start(kind, file, [&](CalibrationAnswer given) { answer = given; });
         EXPECT_TRUE(WaitUntil([&] { return answer.has_value(); }, 30'000));
         EXPECT_EQ(answer, CalibrationAnswer::Ready);
     }
-    void CalibrateForLineScan(CalibrationFile file) {
+    static void CalibrateForLineScan(CalibrationFile file) {
         const bool timed = CurrentInstrument().HardwareGeneration >= 2;
         Calibrate(timed ? CalibrationKind::TimedLineScan : CalibrationKind::LineScan, file);
     }
