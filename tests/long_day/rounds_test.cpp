@@ -7,12 +7,14 @@
 #include "devtools/careless/roads.h"
 #include "devtools/samples/two_channel_sample.h"
 #include "foundation/parallel.h"
+#include "foundation/registry.h"
 #include "long_day/holdings.h"
 #include "simulator/running_simulator.h"
 #include "ui/modal.h"
 #include "ui/progress.h"
+#include "views/bscan/live_bscan.h"
 #include "views/cscan/live/live_cscan.h"
-#include "views/live/live_line_screen.h"
+#include "views/strips/live/live_strips.h"
 
 #include <QDropEvent>
 #include <QMimeData>
@@ -243,18 +245,57 @@ INSTANTIATE_TEST_SUITE_P(Each, LongDayOnScreen,
 
 // --- An instrument that is slow, and does nothing that it wasn't told to
 
+/// Whether this depth was found so far along a line, or anywhere in an area; millimetres.
+bool HasFound(CBaseDialog* screen, double depth, double along) {
+    const auto fits = [&](double place, double found) {
+        return std::abs(place - along) < 1 && std::abs(found - depth) < 0.5;
+    };
+    if (const auto* plate = dynamic_cast<CBScanDialog*>(screen)) {
+        const BScanData& scan = plate->Scan();
+        for (int i = 0; i < scan.GetAScanCount(); ++i)
+            if (fits(scan.IndexToPosition(float(i)), scan.GetDepth(i)))
+                return true;
+    } else if (auto* chart = dynamic_cast<CDLG_MultiStrip*>(screen)) {
+        const Strip& strip = chart->Inspection().Strips[0];
+        const std::vector<ColumnResult> columns = strip.EvaluateAllSamples();
+        for (int i = 0; i < std::ssize(columns); ++i)
+            if (columns[size_t(i)].Echo && fits(strip.MiddleOf(i), columns[size_t(i)].Depth))
+                return true;
+    } else if (const auto* plan = dynamic_cast<CDLGT_CScan*>(screen)) {
+        const CScanData& scan = *plan->Plan().Data();
+        for (int column = 0; column < scan.Grid().Columns; ++column)
+            for (int row = 0; row < scan.Grid().Rows; ++row)
+                if (fits(along, scan.Distance({row, column}).value_or(0)))
+                    return true;
+    }
+    return false;
+}
+
 class StrictInstrument : public LongDay,
                          public testing::WithParamInterface<std::tuple<LiveScreen, int>> {
 protected:
     StrictInstrument() : LongDay(int16_t(std::get<int>(GetParam()))) {}
 };
 
-TEST_P(StrictInstrument, TheMenusLeadToEachScan) {
-    for (const char* habit : {"ready 7000", "parts 1", "gate 1", "chosen 1", "anew 1", "zero -1"})
+TEST_P(StrictInstrument, TheMenusLeadToEachScanAndItReadsTrue) {
+    for (const char* habit : {"ready 7000", "parts 1", "gate 1", "chosen 1", "anew 1", "zero 2000"})
         ASSERT_EQ(Instrument.Order(QString("habit ") + habit), "ok\n");
     RunProgram([] {
         PrepareScans();
-        ScanAt(std::get<LiveScreen>(GetParam()).Code);
+        Ask([] {
+            for (const char* kind : {"MultiStrip", "FDBScan", "MultiAScan"})
+                CRegistry(QString("KAVORN\\PELVISTA\\") + kind).WriteInt("IsTimeMode", 0);
+            CMotorXYScanSettings{.ScanSpeed = 200, .UsingEncoder = true, .SingleEncoder = false}
+                .SaveToRegistry();
+        });
+        const ScreenCode code = std::get<LiveScreen>(GetParam()).Code;
+        ScanAt(code);
+        if (code == ScreenCode::Tofd || code == ScreenCode::FloorMap) // they have no such depths
+            return;
+        if (code != ScreenCode::MultiStrip) // whose gate ends before the wall
+            Until("the wall is 12 mm thick", [] { return HasFound(NavigationScreen(), 12, 30); });
+        if (code != ScreenCode::XY && code != ScreenCode::MotorXY)
+            Until("the flaw is at 50 mm", [] { return HasFound(NavigationScreen(), 5, 50); });
     });
 }
 
