@@ -9,6 +9,7 @@
 #include "foundation/result_info.h"
 #include "link/identity_file.h"
 #include "model/picture_folder.h"
+#include "platform/drives.h"
 #include "platform/refuge.h"
 #include "platform/station.h"
 #include "ui/message_box.h"
@@ -121,7 +122,7 @@ void CApplication::TellAboutSavedWork() {
         if (file.startsWith(NotWritten))
             lost << file.mid(1);
         else
-            (QFileInfo::exists(file) ? saved : moved) << file;
+            (!Answers(file) || QFileInfo::exists(file) ? saved : moved) << file;
     const auto tell = [](Text what, const QStringList& which, MessageIcon icon) {
         if (!which.isEmpty())
             ModalMessageBox(nullptr, LangText(what) + QLatin1String("\n\n") + which.join(u'\n'),

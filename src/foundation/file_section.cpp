@@ -7,27 +7,47 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <mutex>
+#include <sys/uio.h>
+#include <unistd.h>
 
 struct FileSection::File {
+    explicit File(const QString& path) : Device(path) {
+        errno = 0;
+        Error = Device.open(QIODevice::ReadOnly | QIODevice::Unbuffered) ? 0 : errno;
+        Size = Device.size();
+    }
+    /// Gives how many bytes; 0 at its end.
+    size_t Read(int64_t place, std::span<std::byte> buffer) const {
+        ssize_t count;
+        do
+            count = pread(Device.handle(), buffer.data(), buffer.size(), place);
+        while (count < 0 && errno == EINTR);
+        if (count < 0)
+            throw ResultException(ResultCode::SystemError, errno);
+        return size_t(count);
+    }
+    /// Only what the system has in memory.
+    size_t ReadWithoutDrive(int64_t place, std::span<std::byte> buffer) const {
+        const iovec piece = {buffer.data(), buffer.size()};
+        return size_t(std::max<ssize_t>(preadv2(Device.handle(), &piece, 1, place, RWF_NOWAIT), 0));
+    }
+
     QFile Device;
-    std::mutex Lock; ///< of the device's position
-    const JobContext* Context = nullptr;
+    int Error;
+    int64_t Size;
+    const JobContext* Job = nullptr;
 };
 
 FileSection FileSection::Open(const QString& path, const JobContext* context) {
-    auto file = std::make_shared<File>();
-    file->Device.setFileName(path);
-    file->Context = context;
-    errno = 0;
-    if (!file->Device.open(QIODevice::ReadOnly | QIODevice::Unbuffered)) {
-        const int error = errno;
-        throw ResultException(error == ENOENT ? ResultCode::FileMissing : ResultCode::SystemError,
-                              error);
-    }
+    const JobContext& job = context ? *context : WithoutJob(path);
+    const auto file = job.Await([path] { return std::make_shared<File>(path); });
+    if (!file->Device.isOpen())
+        throw ResultException(
+            file->Error == ENOENT ? ResultCode::FileMissing : ResultCode::SystemError, file->Error);
+    file->Job = &job;
     FileSection whole(std::span<const std::byte>{});
-    whole.m_size = file->Device.size();
-    whole.m_file = std::move(file);
+    whole.m_size = file->Size;
+    whole.m_file = file;
     return whole;
 }
 
@@ -52,18 +72,25 @@ void FileSection::ReadAt(int64_t position, std::span<std::byte> buffer) const {
         std::ranges::copy(m_memory.subspan(size_t(position), buffer.size()), buffer.begin());
         return;
     }
-    if (m_file->Context)
-        m_file->Context->ThrowIfStopped();
-    const std::lock_guard lock(m_file->Lock);
-    QFile& device = m_file->Device;
-    errno = 0;
-    const qint64 count =
-        device.seek(m_start + position)
-            ? device.read(reinterpret_cast<char*>(buffer.data()), std::ssize(buffer))
-            : -1;
-    if (count == std::ssize(buffer))
-        return;
-    if (count < 0 || device.error() != QFileDevice::NoError)
-        throw ResultException(ResultCode::SystemError, errno);
-    throw ResultException(ResultCode::Damaged); // it has shrunk since it was opened
+    m_file->Job->ThrowIfStopped();
+    for (int64_t place = m_start + position; !buffer.empty();) {
+        const size_t count = ReadSome(place, buffer);
+        if (count == 0)
+            throw ResultException(ResultCode::Damaged); // it has shrunk since it was opened
+        buffer = buffer.subspan(count);
+        place += int64_t(count);
+    }
+}
+
+size_t FileSection::ReadSome(int64_t place, std::span<std::byte> buffer) const {
+    if (const size_t count = m_file->ReadWithoutDrive(place, buffer))
+        return count;
+    const auto read = [file = m_file, place,
+                       bytes = std::vector<std::byte>(buffer.size())]() mutable {
+        bytes.resize(file->Read(place, bytes));
+        return std::move(bytes);
+    };
+    const std::vector<std::byte> bytes = m_file->Job->Await(read);
+    std::ranges::copy(bytes, buffer.begin());
+    return bytes.size();
 }

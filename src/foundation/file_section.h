@@ -30,6 +30,7 @@ public:
 private:
     struct File;
     void CheckPlace(int64_t start, int64_t size) const;
+    size_t ReadSome(int64_t place, std::span<std::byte> buffer) const;
 
     std::span<const std::byte> m_memory;
     std::shared_ptr<File> m_file;

@@ -5,16 +5,22 @@
 
 #include <QtEndian>
 
-struct FileWriter::Stream {
-    Stream(const QString& path, const JobContext& context)
-        : File(std::make_shared<SafeFile>(path)), Context(context) {}
-    void Check(bool succeeded) const {
-        if (!succeeded)
-            throw ResultException(ResultCode::SystemError, File->Error());
-    }
+// All that a drive has to do is done in Await.
 
+static std::shared_ptr<SafeFile> BeginFile(const QString& path, const JobContext& job) {
+    return job.Await([path] { return std::make_shared<SafeFile>(path); });
+}
+
+static void AskDrive(const std::shared_ptr<SafeFile>& file, const JobContext& job,
+                     const std::function<bool(SafeFile&)>& step) {
+    if (!job.Await([file, step] { return step(*file); }))
+        throw ResultException(ResultCode::SystemError, file->Error());
+}
+
+struct FileWriter::Stream {
     std::shared_ptr<SafeFile> File;
-    const JobContext& Context;
+    const JobContext& Job;
+    std::vector<std::pair<int64_t, QByteArray>> Patches = {}; ///< of what is on the disk already
 };
 
 FileWriter::FileWriter() = default;
@@ -25,7 +31,8 @@ FileWriter::~FileWriter() = default;
 void FileWriter::PatchBytes(int64_t position, std::span<const std::byte> bytes) noexcept {
     const auto onDisk = size_t(std::clamp<int64_t>(m_streamed - position, 0, std::ssize(bytes)));
     if (onDisk)
-        m_stream->File->Patch(position, bytes.first(onDisk)); // the next piece tells of a failure
+        m_stream->Patches.emplace_back(
+            position, QByteArray(reinterpret_cast<const char*>(bytes.data()), qsizetype(onDisk)));
     if (const auto rest = bytes.subspan(onDisk); !rest.empty())
         std::memcpy(m_bytes.data() + (position + int64_t(onDisk) - m_streamed), rest.data(),
                     rest.size());
@@ -49,36 +56,49 @@ void FileWriter::WritePart(const FileWriter& part) {
     WriteBytes(bytes);
 }
 
-ResultCode CommitFile(SafeFile& file) {
-    if (file.Commit())
+ResultCode CommitFile(const std::shared_ptr<SafeFile>& file) {
+    return GuardFileOperation([&] {
+        AskDrive(file, WithoutJob(file->Path()), &SafeFile::Commit);
         return ResultCode::Ok;
-    KeepResultDetail(ResultCode::SystemError, file.Error());
-    return ResultCode::SystemError;
+    });
 }
 
 ResultCode FileWriter::SaveTo(const QString& path) const {
-    SafeFile file(path);
-    file.Write(m_bytes);
-    return CommitFile(file);
+    return GuardFileOperation([&] {
+        const JobContext& job = WithoutJob(path);
+        const std::shared_ptr<SafeFile> file = BeginFile(path, job);
+        for (qsizetype place = 0; place < m_bytes.size(); place += PieceSize) // each in good time
+            AskDrive(file, job, [piece = m_bytes.mid(place, PieceSize)](SafeFile& target) {
+                return target.Write(piece) && target.Sync();
+            });
+        AskDrive(file, job, &SafeFile::Commit);
+        return ResultCode::Ok;
+    });
 }
 
 void FileWriter::StreamTo(const QString& path, const JobContext& context) {
-    m_stream = std::make_unique<Stream>(path, context);
+    m_stream = std::make_unique<Stream>(BeginFile(path, context), context);
     WritePiece();
 }
 
 void FileWriter::WritePiece() {
-    m_stream->Context.ThrowIfStopped();
-    m_stream->Check(m_stream->File->Write(m_bytes));
+    m_stream->Job.ThrowIfStopped();
+    AskDrive(m_stream->File, m_stream->Job,
+             [bytes = m_bytes, patches = std::exchange(m_stream->Patches, {})](SafeFile& file) {
+                 for (const auto& [position, patch] : patches)
+                     file.Patch(position, std::as_bytes(std::span(patch)));
+                 return file.Write(bytes);
+             });
     m_streamed += m_bytes.size();
     m_bytes.resize(0);
 }
 
 std::shared_ptr<SafeFile> FileWriter::Complete() {
     WritePiece();
+    AskDrive(m_stream->File, m_stream->Job, &SafeFile::Sync);
     return m_stream->File;
 }
 
 void FileWriter::Commit() {
-    m_stream->Check(Complete()->Commit());
+    AskDrive(Complete(), m_stream->Job, &SafeFile::Commit);
 }

@@ -5,8 +5,9 @@
 
 class SafeFile;
 
-/// Ends a file that was written in pieces. Ok or SystemError; the operator is told by the caller.
-ResultCode CommitFile(SafeFile& file);
+/// Puts a whole file into place, for the GUI thread. Ok or SystemError; the operator is told by the
+/// caller.
+ResultCode CommitFile(const std::shared_ptr<SafeFile>& file);
 
 /// Builds the bytes of a file. A small one is built in memory and ends with SaveTo; a large one
 /// goes to the disk piece by piece, from StreamTo to Commit. Either is put into place in one step,

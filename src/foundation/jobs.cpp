@@ -1,12 +1,43 @@
 #include "foundation/jobs.h"
 
 #include "foundation/exceptions.h"
+#include "platform/drives.h"
 
 #include <QCoreApplication>
+
+#include <cerrno>
+
+using namespace std::chrono_literals;
 
 void JobContext::ThrowIfStopped() const {
     if (StopRequested())
         throw ResultException(ResultCode::Cancelled);
+}
+
+bool JobContext::GivesUp(Clock::time_point begin) const {
+    constexpr auto Patience = 10s; // a large file may take its time to get from memory to the disk
+    return StopRequested() || Clock::now() - std::max(begin, m_hurry.load()) > Patience ||
+           (m_whole && m_whole->GivesUp(begin));
+}
+
+void JobContext::AwaitEnd(std::thread call,
+                          const std::function<bool(std::chrono::milliseconds)>& endsWithin) const {
+    const auto begin = Clock::now();
+    while (!endsWithin(20ms))
+        if (GivesUp(begin)) {
+            call.detach();
+            ThrowIfStopped();
+            throw ResultException(ResultCode::SystemError, ETIMEDOUT);
+        }
+    call.join();
+}
+
+const JobContext& WithoutJob(const QString& path) {
+    if (!Answers(path))
+        throw ResultException(ResultCode::SystemError, ETIMEDOUT);
+    static JobContext context;
+    context.Hurry();
+    return context;
 }
 
 Job::Job(std::shared_ptr<Task> task) : m_task(std::move(task)) {
@@ -41,6 +72,7 @@ void Job::Finish() {
     if (!IsRunning())
         return;
     const std::shared_ptr<Task> task = std::move(m_task); // `done` may begin the next one
+    task->context.Hurry();
     task->thread.join();
     task->Deliver();
 }
@@ -51,7 +83,9 @@ void Job::Abandon() {
 }
 
 void Job::AbandonWhenDone() {
-    if (IsRunning())
+    if (IsRunning()) {
+        m_task->context.Hurry();
         m_task->thread.join();
+    }
     m_task.reset();
 }

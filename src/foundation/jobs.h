@@ -1,11 +1,15 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
+#include <functional>
 #include <future>
 #include <memory>
 #include <optional>
 #include <thread>
 #include <type_traits>
+
+class QString;
 
 /// What long work and whoever waits for it tell each other. Cheap enough for inner loops, from
 /// any thread. Work can also be called directly, with a context of its own.
@@ -23,6 +27,21 @@ public:
     /// Throws ResultException (Cancelled) when a stop was requested.
     void ThrowIfStopped() const;
 
+    /// Gives what `call` gives, which asks a drive for something. That may have fallen silent: when
+    /// a stop is requested, or the GUI thread has waited for long, the call is left behind with all
+    /// that it owns, and this throws ResultException (Cancelled, SystemError).
+    template <class Call>
+    auto Await(Call call) const {
+        std::packaged_task<std::invoke_result_t<Call&>()> task(std::move(call));
+        auto answer = task.get_future();
+        AwaitEnd(std::thread(std::move(task)), [&answer](std::chrono::milliseconds time) {
+            return answer.wait_for(time) == std::future_status::ready;
+        });
+        return answer.get();
+    }
+    /// The GUI thread waits for the work from now on.
+    void Hurry() { m_hurry = Clock::now(); }
+
     /// The part that is done, from 0 to 1.
     double Progress() const { return m_progress.load(std::memory_order_relaxed); }
     void SetProgress(double part) {
@@ -32,16 +51,27 @@ public:
     }
 
 private:
+    using Clock = std::chrono::steady_clock;
+    void AwaitEnd(std::thread call,
+                  const std::function<bool(std::chrono::milliseconds)>& endsWithin) const;
+    bool GivesUp(Clock::time_point begin) const;
+
     JobContext* m_whole = nullptr;
     double m_share = 1;
     std::atomic<bool> m_stop = false;
+    std::atomic<Clock::time_point> m_hurry = Clock::time_point::max();
     std::atomic<double> m_progress = 0;
 };
+
+/// For a small file, which the GUI thread reads or writes without a job. Throws ResultException
+/// (SystemError) when its drive doesn't answer.
+const JobContext& WithoutJob(const QString& path);
 
 /// One piece of long work on a thread of its own, and the handle on it that its owner keeps on
 /// the GUI thread. Without the handle there is neither a thread nor a call back: whoever destroys
 /// or replaces it asks the work to stop and waits for it. The work must therefore look at its
-/// context between two chunks, never wait for the GUI thread, and touch no widget.
+/// context between two chunks, ask drives through it, never wait for the GUI thread, and touch no
+/// widget.
 class Job {
 public:
     Job() = default;

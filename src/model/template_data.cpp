@@ -3,6 +3,7 @@
 #include "foundation/persistence.h"
 #include "model/channel/channel_fields.h"
 #include "model/preferences.h"
+#include "platform/drives.h"
 
 #include <QFileInfo>
 
@@ -113,7 +114,7 @@ ResultCode CTemplateData::SaveFile(const QString& path) {
         file.Write(GetAppPreferences().AScanColor);
         WriteEntries(file);
     }
-    const bool isNew = !QFileInfo::exists(path);
+    const bool isNew = Answers(path) && !QFileInfo::exists(path);
     const ResultCode result = file.SaveTo(path);
     if (result == ResultCode::Ok)
         NewFile = isNew;

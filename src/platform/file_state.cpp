@@ -85,12 +85,14 @@ static FileContent ReadAside(const QString& path, const QDateTime& time, int64_t
     return content;
 }
 
-static std::optional<size_t> KnownSoon(const FileContent& content) {
-    return content.valid() && content.wait_for(1s) == std::future_status::ready ? content.get()
+static std::optional<size_t> Known(const FileContent& content) {
+    return content.valid() && content.wait_for(0s) == std::future_status::ready ? content.get()
                                                                                 : std::nullopt;
 }
 
 FileState::FileState(const QString& path, Content content) : m_path(path) {
+    if (!Answers(path))
+        return;
     const QFileInfo file(path);
     m_place = file.canonicalFilePath();
     m_time = file.lastModified();
@@ -131,10 +133,12 @@ bool FileState::HasChanged() const {
     const QDateTime time = now.lastModified();
     if (now.size() != m_size || time == m_time)
         return now.size() != m_size;
-    if (std::exchange(m_timeSince, time) != time)
+    if (std::exchange(m_timeSince, time) != time) {
         m_contentSince = ReadAside(m_place, time, m_size);
-    const std::optional<size_t> content = KnownSoon(m_content);
-    return !content || KnownSoon(m_contentSince) != content;
+        m_contentSince.wait_for(1s); // until it is read, it counts as changed
+    }
+    const std::optional<size_t> content = Known(m_content);
+    return !content || Known(m_contentSince) != content;
 }
 
 bool FileState::IsGone() const {

@@ -1,5 +1,7 @@
 #include "platform/paths.h"
 
+#include "platform/drives.h"
+
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
@@ -19,7 +21,10 @@ static QString PrivateFolder(QStandardPaths::StandardLocation place, const QStri
 }
 
 QString Paths::ResultsRoot() {
-    return Folder(QStandardPaths::DocumentsLocation, QStringLiteral("Pelvista Results"));
+    const bool answers =
+        Answers(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+    return Folder(answers ? QStandardPaths::DocumentsLocation : QStandardPaths::HomeLocation,
+                  QStringLiteral("Pelvista Results"));
 }
 
 QString Paths::ApplicationData() {

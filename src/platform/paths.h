@@ -5,7 +5,8 @@
 /// Where things lie on this machine. Folders end without a separator and exist after the call
 /// when they can be made.
 namespace Paths {
-/// Inspections: "Pelvista Results" in the user's documents.
+/// Inspections: "Pelvista Results" in the user's documents, or beside them while their drive
+/// doesn't answer.
 QString ResultsRoot();
 /// Data that the program keeps: calibration files, logs, dumps.
 QString ApplicationData();

@@ -59,9 +59,12 @@ static bool IsFolderOnDisk(const QString& path) {
     return is;
 }
 
+bool SafeFile::Sync() {
+    return m_error == 0 && Check(IsOnDisk(m_file.handle()));
+}
+
 bool SafeFile::Commit() {
-    // A network drive may tell only now that it is full.
-    if (m_error != 0 || !Check(IsOnDisk(m_file.handle())))
+    if (!Sync())
         return false;
     // Two computers may have found the same name free, or replace the same file. Whoever is later
     // has nobody's word for it.

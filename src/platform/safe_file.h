@@ -20,7 +20,11 @@ public:
     /// Overwrites bytes that were written before, such as a size that is known only now.
     bool Patch(int64_t position, std::span<const std::byte> bytes);
     int64_t GetPosition() const { return m_size; }
+    QString Path() const { return m_file.fileName(); }
 
+    /// Puts all that was written onto the disk, which may take long. A network drive may tell only
+    /// now that it is full. Commit does the same.
+    [[nodiscard]] bool Sync();
     [[nodiscard]] bool Commit();
     /// The system's number of the first failure; 0 while there is none.
     int Error() const { return m_error; }

@@ -1,9 +1,13 @@
 #include "ui/progress.h"
 
+#include "foundation/exceptions.h"
+#include "foundation/file_writer.h"
 #include "foundation/language.h"
 #include "foundation/round.h"
+#include "platform/drives.h"
 #include "ui/buttons.h"
 #include "ui/fitting_text.h"
+#include "ui/modal.h"
 #include "ui/theme.h"
 
 #include <QApplication>
@@ -12,6 +16,8 @@
 #include <QPainter>
 #include <QProgressBar>
 #include <QTimer>
+
+using namespace std::chrono_literals;
 
 static constexpr int BarId = 1064;
 static constexpr int BarSteps = 300; ///< of the bar; smaller advances are not drawn
@@ -75,6 +81,8 @@ void CProgressDlg::AllowCancel(std::function<void()> onCancel) {
     auto& cancel = Control<CSmallButton>(IDCANCEL);
     cancel.SetFontSize(12);
     cancel.show();
+    if (IsInitialised())
+        OnInitDialog(); // it needs the room
 }
 
 void CProgressDlg::OnCommand(int id) {
@@ -105,14 +113,44 @@ std::unique_ptr<CProgressDlg> BeginProgress(QWidget* window, const QString& text
 
 static QString PlaceOf(const QString& path) {
     const QFileInfo file(path);
-    return QDir(file.path()).canonicalPath() + u'/' + file.fileName();
+    return Answers(path) ? QDir(file.path()).canonicalPath() + u'/' + file.fileName() : path;
 }
 
 bool IsBeingSaved(const QString& path) {
     return std::ranges::any_of(QApplication::topLevelWidgets(), [&](const QWidget* window) {
         return qobject_cast<const CProgressDlg*>(window) && !window->windowFilePath().isEmpty() &&
-               PlaceOf(window->windowFilePath()) == PlaceOf(path);
+               window->windowFilePath() == PlaceOf(path);
     });
+}
+
+ResultCode SaveInJob(QWidget* window, const QString& path, const QByteArray& bytes) {
+    JobContext job;
+    const auto save = [&] {
+        FileWriter file;
+        file.WriteBytes(bytes);
+        file.StreamTo(path, job);
+        file.Commit();
+        return ResultCode::Ok;
+    };
+    std::future<ResultCode> saved =
+        std::async(std::launch::async, [&] { return GuardFileOperation(save); });
+    const auto isSavedWithin = [&](std::chrono::milliseconds time) {
+        return saved.wait_for(time) == std::future_status::ready;
+    };
+    if (!isSavedWithin(200ms)) {
+        CProgressDlg display(window, ProgressText(ProgressKind::Processing));
+        display.setWindowFilePath(PlaceOf(path));
+        display.AllowCancel([&] { job.RequestStop(); });
+        QTimer clock;
+        clock.callOnTimeout(&display, [&] {
+            if (isSavedWithin(0ms))
+                display.done(IDOK);
+        });
+        clock.start(50);
+        RunModal(display);
+    }
+    job.Hurry(); // the program may have to end
+    return saved.get();
 }
 
 void ProgressJob::Abandon() {
@@ -124,9 +162,13 @@ void ProgressJob::Abandon() {
 
 void ProgressJob::Show(QWidget* window, const ProgressOptions& options) {
     m_display = std::make_unique<CProgressDlg>(window, options.Text);
-    m_display->setWindowFilePath(options.File);
+    if (!options.File.isEmpty())
+        m_display->setWindowFilePath(PlaceOf(options.File)); // the drive may fall silent later
+    const auto allowCancel = [this] { m_display->AllowCancel([this] { m_job.RequestStop(); }); };
     if (options.MayCancel)
-        m_display->AllowCancel([this] { m_job.RequestStop(); });
+        allowCancel();
+    else if (!options.File.isEmpty())
+        QTimer::singleShot(5s, m_display.get(), allowCancel);
     // A window that had just been opened could not become active behind the display.
     if (window)
         QObject::connect(m_display.get(), &QObject::destroyed, window->window(),

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/jobs.h"
+#include "foundation/result_code.h"
 #include "ui/base_dialog.h"
 #include "ui/unattended.h"
 
@@ -51,11 +52,17 @@ struct ProgressOptions {
     /// The work must then look at its context often. Other work, such as a save, is finished even
     /// when its window or the program has to end.
     bool MayCancel = false;
-    QString File = {}; ///< that a save will put into place at its end
+    /// That a save will put into place at its end. When it takes long, as its drive may have fallen
+    /// silent, the operator may give it up.
+    QString File = {};
 };
 
 /// No other window may choose this name now, though there may be no such file yet.
 bool IsBeingSaved(const QString& path);
+
+/// Saves a report or another large file that is ready. Meanwhile its window waits, but no other
+/// one, and the operator may give it up.
+ResultCode SaveInJob(QWidget* window, const QString& path, const QByteArray& bytes);
 
 /// Long work of a window: runs it on a thread of its own, blocks the window and shows the progress
 /// that the work writes into its context. A member of the screen that it belongs to. With nobody

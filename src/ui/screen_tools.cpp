@@ -43,7 +43,9 @@ void TellIfNewer(QWidget* owner, const FileState& file, ResultCode read) {
 
 QString UsableFolder(const QString& folder, const QString& otherwise) {
     const bool isOurs = folder.startsWith(Paths::ResultsRoot() + u'/');
-    return IsFolderThere(folder) || (isOurs && QDir().mkpath(folder)) ? folder : otherwise;
+    return Answers(folder) && (QFileInfo(folder).isDir() || (isOurs && QDir().mkpath(folder)))
+               ? folder
+               : otherwise;
 }
 
 FocusGuard::~FocusGuard() {

@@ -5,6 +5,7 @@
 #include "foundation/persistence.h"
 #include "foundation/registry.h"
 #include "foundation/round.h"
+#include "platform/drives.h"
 #include "platform/paths.h"
 #include "ui/zoom.h"
 
@@ -50,7 +51,7 @@ void CTheme::Init() {
 
 bool CTheme::LoadThemeFile(const QString& path) {
     // A theme written with a version header, and one without.
-    const int64_t size = path.isEmpty() ? 0 : QFileInfo(path).size();
+    const int64_t size = path.isEmpty() || !Answers(path) ? 0 : QFileInfo(path).size();
     const auto read = [&] {
         FileReader file(FileReader::LoadBytes(path));
         ReadThemeColors(file);

@@ -10,6 +10,7 @@
 #include "support/dialog_script.h"
 #include "support/full_disk.h"
 #include "support/newer_file.h"
+#include "support/silent_drive.h"
 #include "support/wait_until.h"
 #include "ui/file_work.h"
 #include "ui/num_pad.h"
@@ -727,6 +728,25 @@ TEST_F(UnsavedWork, IsNotTakenForTheFileThatAColleagueSavesUnderTheSameName) {
     colleague.join();
     ASSERT_EQ(files.size(), 1);
     EXPECT_GT(QFileInfo(files[0]).size(), 0) << files[0].toStdString();
+    EXPECT_TRUE(QFile::remove(files[0]));
+}
+
+TEST_F(UnsavedWork, HoldsUpNobodyWhenItsShareFallsSilent) {
+    const QTemporaryDir share, folder;
+    Change(*Open(CopyInto(share, "lbsi")));
+    const QString path = CopyInto(folder, "ltfd");
+    const QWidget* other = Open(path);
+    const SilentDrive silent(share.path());
+    if (!silent.IsMounted)
+        GTEST_SKIP() << "This system lets us mount nothing";
+    QElapsedTimer time;
+    time.start();
+    EXPECT_EQ(WindowOfFile(path), other);
+    EXPECT_LT(time.elapsed(), 5000);
+    const QStringList files = SaveUnattended();
+    EXPECT_LT(time.elapsed(), 10'000);
+    ASSERT_EQ(files.size(), 1);
+    EXPECT_EQ(QFileInfo(files[0]).path(), Paths::ResultsRoot());
     EXPECT_TRUE(QFile::remove(files[0]));
 }
 

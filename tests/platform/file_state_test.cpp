@@ -1,6 +1,8 @@
 #include "platform/file_state.h"
+#include "support/silent_drive.h"
 
 #include <QDir>
+#include <QElapsedTimer>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -81,6 +83,7 @@ TEST(FileState, HasChangedWithOneNumberOfALargeFile) {
     ASSERT_TRUE(Write(path, content));
     FileState early(path, FileState::Content::ReadLater);
     const FileState file(path);
+    usleep(200'000); // it is read aside
     const auto writeAnew = [&] {
         usleep(50'000); // a disk's clock ticks slowly
         ASSERT_TRUE(Write(path, content));
@@ -95,4 +98,18 @@ TEST(FileState, HasChangedWithOneNumberOfALargeFile) {
         EXPECT_TRUE(file.HasChanged()) << place;
         content[place] = 's';
     }
+}
+
+TEST(FileState, LetsNobodyWaitForItsContent) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("seam.ltfd");
+    ASSERT_TRUE(Write(path, "flaws"));
+    FileState file(path, FileState::Content::ReadLater);
+    const SilentDrive silent(folder.path());
+    if (!silent.IsMounted)
+        GTEST_SKIP() << "This system lets us mount nothing";
+    QElapsedTimer time;
+    time.start();
+    file.ReadContent();
+    EXPECT_LT(time.elapsed(), 1000);
 }

@@ -3,9 +3,12 @@
 #include "platform/paths.h"
 #include "platform/quit_signals.h"
 #include "platform/single_instance.h"
+#include "support/silent_drive.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
+#include <QStandardPaths>
 #include <QTimer>
 
 #include <csignal>
@@ -22,6 +25,15 @@ TEST(Paths, AreThereAndPrivateWhereTheyMust) {
     EXPECT_EQ(QFileInfo(Paths::Runtime()).permissions() & QFile::Permissions(0x0077), 0);
     EXPECT_EQ(Paths::DeliveredFile("test_platform"), QCoreApplication::applicationFilePath());
     EXPECT_EQ(Paths::DeliveredFile("no such file"), QString());
+}
+
+TEST(Paths, LeadPastDocumentsThatDontAnswer) {
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    EXPECT_EQ(Paths::ResultsRoot(), documents + "/Pelvista Results");
+    const SilentDrive silent(documents);
+    if (!silent.IsMounted)
+        GTEST_SKIP() << "This system lets us mount nothing";
+    EXPECT_EQ(Paths::ResultsRoot(), QDir::home().filePath("Pelvista Results"));
 }
 
 TEST(SingleInstance, EndsWithItsProcessHoweverThatEnds) {

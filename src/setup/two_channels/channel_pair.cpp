@@ -5,7 +5,6 @@
 #include "model/channel/settings_to_compare.h"
 
 #include <QCryptographicHash>
-#include <QFileInfo>
 
 bool CanFeed(const CPulrec& channel, StripType type) {
     return type == StripType::Map || (type == StripType::Pe && channel.IsGateInRange(0)) ||
@@ -183,7 +182,7 @@ FileWriter MakeSetupFile(ChannelsSettingsManager& list, int activePanel) {
 
 std::unique_ptr<CPulrec> PreviewSettingsFile(const QString& path, ResultCode& result) {
     std::unique_ptr<CPulrec> channel = MakeSilentChannel();
-    result = !QFileInfo::exists(path) ? ResultCode::FileMissing : channel->LoadSettingsFile(path);
+    result = channel->LoadSettingsFile(path);
     return result == ResultCode::Ok ? std::move(channel) : nullptr;
 }
 

@@ -13,7 +13,8 @@ ScanSaved FinishScanFile(FileWriter& file, const QString& path, JobContext& cont
     saved.Code = GuardFileOperation([&] {
         file.StreamTo(path, context);
         saved.UnreadablePictures = write(file);
-        if (saved.UnreadablePictures.isEmpty() || !QFileInfo::exists(path)) {
+        const auto isTaken = [path] { return QFileInfo::exists(path); };
+        if (saved.UnreadablePictures.isEmpty() || !context.Await(isTaken)) {
             file.Commit();
             return ResultCode::Ok;
         }

@@ -11,7 +11,7 @@ ScanSaved Settled(QWidget* window, ScanSaved saved) {
     saved.UnreadablePictures.clear(); // he is told now
     if (ModalMessageBox(window, LangText(Text::ReplaceWithoutPicturesQuestion),
                         MessageIcon::Question, MessageButtons::YesElseNo) == IDYES)
-        saved.Code = CommitFile(*file);
+        saved.Code = CommitFile(file);
     return saved;
 }
 
