@@ -9,6 +9,7 @@
 #include "ui/display_services.h"
 #include "ui/file_dialog.h"
 #include "ui/message_box.h"
+#include "ui/progress.h"
 
 #include <QFileInfo>
 #include <QPrinter>
@@ -43,7 +44,7 @@ static std::optional<QString> AskForFile(QWidget* window, const FileKind& kind) 
 namespace {
 struct ReportFile {
     FileKind Kind;
-    ResultCode (CPrinter::*Save)(const QString&) const;
+    FileWriter (CPrinter::*Export)() const;
     Text SuccessText;
 };
 } // namespace
@@ -57,11 +58,14 @@ static void SaveReport(QWidget* window, const ReportFile& file, const CPrinter& 
     const auto path = AskForFile(window, file.Kind);
     if (!path)
         return;
-    const auto save = [&] {
+    const FileWriter bytes = [&] {
         const WaitCursor wait;
-        return (report.*file.Save)(*path);
-    };
-    TellSaved(window, *path, save(), file.SuccessText);
+        return (report.*file.Export)();
+    }();
+    const bool isEmpty = bytes.Bytes().isEmpty();
+    TellSaved(window, *path,
+              isEmpty ? ResultCode::NotSupported : SaveInJob(window, *path, bytes.Bytes()),
+              file.SuccessText);
 }
 
 static bool PrintOn(const QString& name, const CPrinter& report) {

@@ -1,6 +1,5 @@
 #include "report/printer.h"
 
-#include "foundation/file_writer.h"
 #include "report/font_collection.h"
 #include "report/word_report.h"
 
@@ -57,23 +56,22 @@ bool CPrinter::Print(QPagedPaintDevice& device) const {
     return painter.end();
 }
 
-ResultCode CPrinter::ExportToPdf(const QString& path) const {
+FileWriter CPrinter::ExportToPdf() const {
     QByteArray bytes;
     QBuffer buffer(&bytes);
     buffer.open(QIODevice::WriteOnly);
     QPdfWriter pdf(&buffer);
     pdf.setTitle(QStringLiteral("Pelvista"));
     pdf.setCreator(QStringLiteral("Pelvista"));
-    if (!Print(pdf))
-        return ResultCode::NotSupported;
     FileWriter file;
-    file.WriteBytes(bytes);
-    return file.SaveTo(path);
+    if (Print(pdf))
+        file.WriteBytes(bytes);
+    return file;
 }
 
-ResultCode CPrinter::ExportToWord(const QString& path) const {
+FileWriter CPrinter::ExportToWord() const {
     if (IsEmpty())
-        return ResultCode::NotSupported;
+        return {};
     CWordReport word(m_setup);
     m_title.WriteToWord(word);
     std::vector<const CPrintObject*> blankLines; // at the end of a page, they might need another
@@ -90,5 +88,5 @@ ResultCode CPrinter::ExportToWord(const QString& path) const {
         if (object->IsPageBreak())
             m_title.WriteToWord(word);
     }
-    return word.SaveAs(path);
+    return word.End();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/result_code.h"
+#include "foundation/file_writer.h"
 #include "report/print_flow.h"
 
 class QPagedPaintDevice;
@@ -41,8 +41,8 @@ public:
 
     /// False when there is nothing to print or the device fails.
     bool Print(QPagedPaintDevice& device) const;
-    ResultCode ExportToPdf(const QString& path) const;
-    ResultCode ExportToWord(const QString& path) const;
+    FileWriter ExportToPdf() const;
+    FileWriter ExportToWord() const;
 
 private:
     PrintFlow m_body, m_title;

@@ -1,7 +1,6 @@
 #include "report/word_report.h"
 
 #include "foundation/current.h"
-#include "foundation/file_writer.h"
 #include "foundation/inch.h"
 #include "foundation/language.h"
 #include "foundation/round.h"
@@ -184,7 +183,7 @@ void CWordReport::InsertSectionBreak(bool landscape) {
     BeginSection(landscape);
 }
 
-ResultCode CWordReport::SaveAs(const QString& path) {
+FileWriter CWordReport::End() {
     EndParagraph();
     // A document ends with a paragraph, which might need a page of its own. With nothing but hidden
     // text it has no height.
@@ -200,5 +199,5 @@ ResultCode CWordReport::SaveAs(const QString& path) {
     file.WriteBytes(head + '\n');
     file.WriteBytes(m_body);
     file.WriteBytes(QByteArray("}\n"));
-    return file.SaveTo(path);
+    return file;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/result_code.h"
+#include "foundation/file_writer.h"
 #include "report/report_page.h"
 
 #include <QByteArray>
@@ -28,7 +28,7 @@ public:
     /// A new page of this orientation.
     void InsertSectionBreak(bool landscape);
 
-    ResultCode SaveAs(const QString& path);
+    FileWriter End();
 
 private:
     void BeginSection(bool landscape);

@@ -57,7 +57,7 @@ struct LargeCScan : Operated<CDLGT_CScanPP> {
     ResultCode Report(const QString& path) const {
         CPrinter report;
         BuildReport(report, CScanReportExtent::Full);
-        return report.ExportToPdf(path);
+        return report.ExportToPdf().SaveTo(path);
     }
 };
 

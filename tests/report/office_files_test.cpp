@@ -32,7 +32,7 @@ static void WriteSample(CPrinter& report) {
 TEST_F(OfficeFiles, WordDocumentHoldsTheReport) {
     CPrinter report;
     WriteSample(report);
-    ASSERT_EQ(report.ExportToWord(m_folder.filePath("r.doc")), ResultCode::Ok);
+    ASSERT_EQ(report.ExportToWord().SaveTo(m_folder.filePath("r.doc")), ResultCode::Ok);
     const QByteArray text = ReadFile(m_folder.filePath("r.doc"));
 
     int depth = 0;
@@ -85,7 +85,7 @@ TEST_F(OfficeFiles, WordDocumentHoldsTheReport) {
 TEST_F(OfficeFiles, LibreOfficeReadsTheWordDocument) {
     CPrinter report;
     WriteSample(report);
-    ASSERT_EQ(report.ExportToWord(m_folder.filePath("r.doc")), ResultCode::Ok);
+    ASSERT_EQ(report.ExportToWord().SaveTo(m_folder.filePath("r.doc")), ResultCode::Ok);
     const auto text = Converted(m_folder, "r.doc", "txt:Text (encoded):UTF8", "r.txt");
     if (!text)
         GTEST_SKIP() << "needs LibreOffice Writer";
@@ -106,7 +106,7 @@ TEST_F(OfficeFiles, ATableThatFillsAPageIsItsEnd) {
             report.NewPage();
             report.AddText("next");
         }
-        ASSERT_EQ(report.ExportToWord(m_folder.filePath("t.doc")), ResultCode::Ok);
+        ASSERT_EQ(report.ExportToWord().SaveTo(m_folder.filePath("t.doc")), ResultCode::Ok);
         const auto pdf = Converted(m_folder, "t.doc", "pdf", "t.pdf");
         if (!pdf)
             GTEST_SKIP() << "needs LibreOffice Writer";

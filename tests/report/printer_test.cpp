@@ -228,20 +228,22 @@ TEST(Report, PdfHasThePagesAndAFailureLeavesTheOldFile) {
     QTemporaryDir folder;
     const QString path = folder.filePath("report.pdf");
     CPrinter report;
-    EXPECT_NE(report.ExportToPdf(path), ResultCode::Ok) << "there is nothing to print";
+    EXPECT_TRUE(report.ExportToPdf().Bytes().isEmpty()) << "there is nothing to print";
     EXPECT_FALSE(QFile::exists(path));
 
     report.SetPageSetup({.Letter = true});
     report.AddText("portrait");
     report.NewPage(PageTurn::Landscape);
     report.AddText("landscape");
-    ASSERT_EQ(report.ExportToPdf(path), ResultCode::Ok);
+    ASSERT_EQ(report.ExportToPdf().SaveTo(path), ResultCode::Ok);
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     const QByteArray pdf = file.readAll();
     EXPECT_TRUE(pdf.contains("/MediaBox [0 0 612"));
     EXPECT_TRUE(pdf.contains("/MediaBox [0 0 792"));
 
-    EXPECT_EQ(report.ExportToPdf(folder.filePath("none/report.pdf")), ResultCode::SystemError);
-    EXPECT_EQ(report.ExportToWord(folder.filePath("none/report.doc")), ResultCode::SystemError);
+    EXPECT_EQ(report.ExportToPdf().SaveTo(folder.filePath("none/report.pdf")),
+              ResultCode::SystemError);
+    EXPECT_EQ(report.ExportToWord().SaveTo(folder.filePath("none/report.doc")),
+              ResultCode::SystemError);
 }
