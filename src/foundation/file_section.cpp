@@ -39,8 +39,8 @@ struct FileSection::File {
 };
 
 FileSection FileSection::Open(const QString& path, const JobContext* context) {
-    const JobContext& job = context ? *context : WithoutJob(path);
-    const auto file = job.Await([path] { return std::make_shared<File>(path); });
+    const JobContext& job = context ? *context : WithoutJob();
+    const auto file = job.Await(path, [path] { return std::make_shared<File>(path); });
     if (!file->Device.isOpen())
         throw ResultException(
             file->Error == ENOENT ? ResultCode::FileMissing : ResultCode::SystemError, file->Error);
@@ -90,7 +90,7 @@ size_t FileSection::ReadSome(int64_t place, std::span<std::byte> buffer) const {
         bytes.resize(file->Read(place, bytes));
         return std::move(bytes);
     };
-    const std::vector<std::byte> bytes = m_file->Job->Await(read);
+    const std::vector<std::byte> bytes = m_file->Job->Await(m_file->Device.fileName(), read);
     std::ranges::copy(bytes, buffer.begin());
     return bytes.size();
 }

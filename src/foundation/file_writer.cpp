@@ -8,12 +8,12 @@
 // All that a drive has to do is done in Await.
 
 static std::shared_ptr<SafeFile> BeginFile(const QString& path, const JobContext& job) {
-    return job.Await([path] { return std::make_shared<SafeFile>(path); });
+    return job.Await(path, [path] { return std::make_shared<SafeFile>(path); });
 }
 
-static void AskDrive(const std::shared_ptr<SafeFile>& file, const JobContext& job,
-                     const std::function<bool(SafeFile&)>& step) {
-    if (!job.Await([file, step] { return step(*file); }))
+static void OnDrive(const std::shared_ptr<SafeFile>& file, const JobContext& job,
+                    const std::function<bool(SafeFile&)>& step) {
+    if (!job.Await(file->Path(), [file, step] { return step(*file); }))
         throw ResultException(ResultCode::SystemError, file->Error());
 }
 
@@ -58,20 +58,20 @@ void FileWriter::WritePart(const FileWriter& part) {
 
 ResultCode CommitFile(const std::shared_ptr<SafeFile>& file) {
     return GuardFileOperation([&] {
-        AskDrive(file, WithoutJob(file->Path()), &SafeFile::Commit);
+        OnDrive(file, WithoutJob(), &SafeFile::Commit);
         return ResultCode::Ok;
     });
 }
 
 ResultCode FileWriter::SaveTo(const QString& path) const {
     return GuardFileOperation([&] {
-        const JobContext& job = WithoutJob(path);
+        const JobContext& job = WithoutJob();
         const std::shared_ptr<SafeFile> file = BeginFile(path, job);
         for (qsizetype place = 0; place < m_bytes.size(); place += PieceSize) // each in good time
-            AskDrive(file, job, [piece = m_bytes.mid(place, PieceSize)](SafeFile& target) {
+            OnDrive(file, job, [piece = m_bytes.mid(place, PieceSize)](SafeFile& target) {
                 return target.Write(piece) && target.Sync();
             });
-        AskDrive(file, job, &SafeFile::Commit);
+        OnDrive(file, job, &SafeFile::Commit);
         return ResultCode::Ok;
     });
 }
@@ -83,22 +83,22 @@ void FileWriter::StreamTo(const QString& path, const JobContext& context) {
 
 void FileWriter::WritePiece() {
     m_stream->Job.ThrowIfStopped();
-    AskDrive(m_stream->File, m_stream->Job,
-             [bytes = m_bytes, patches = std::exchange(m_stream->Patches, {})](SafeFile& file) {
-                 for (const auto& [position, patch] : patches)
-                     file.Patch(position, std::as_bytes(std::span(patch)));
-                 return file.Write(bytes);
-             });
+    OnDrive(m_stream->File, m_stream->Job,
+            [bytes = m_bytes, patches = std::exchange(m_stream->Patches, {})](SafeFile& file) {
+                for (const auto& [position, patch] : patches)
+                    file.Patch(position, std::as_bytes(std::span(patch)));
+                return file.Write(bytes);
+            });
     m_streamed += m_bytes.size();
     m_bytes.resize(0);
 }
 
 std::shared_ptr<SafeFile> FileWriter::Complete() {
     WritePiece();
-    AskDrive(m_stream->File, m_stream->Job, &SafeFile::Sync);
+    OnDrive(m_stream->File, m_stream->Job, &SafeFile::Sync);
     return m_stream->File;
 }
 
 void FileWriter::Commit() {
-    AskDrive(Complete(), m_stream->Job, &SafeFile::Commit);
+    OnDrive(Complete(), m_stream->Job, &SafeFile::Commit);
 }

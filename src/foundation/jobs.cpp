@@ -14,29 +14,34 @@ void JobContext::ThrowIfStopped() const {
         throw ResultException(ResultCode::Cancelled);
 }
 
-bool JobContext::GivesUp(Clock::time_point begin) const {
-    constexpr auto Patience = 10s; // a large file may take its time to get from memory to the disk
-    return StopRequested() || Clock::now() - std::max(begin, m_hurry.load()) > Patience ||
-           (m_whole && m_whole->GivesUp(begin));
+JobContext::Clock::duration JobContext::Patience() const {
+    return m_whole ? std::min(m_patience.load(), m_whole->Patience()) : m_patience.load();
 }
 
-void JobContext::AwaitEnd(std::thread call,
+void JobContext::AwaitEnd(const QString& path, std::thread call,
                           const std::function<bool(std::chrono::milliseconds)>& endsWithin) const {
-    const auto begin = Clock::now();
-    while (!endsWithin(20ms))
-        if (GivesUp(begin)) {
-            call.detach();
-            ThrowIfStopped();
-            throw ResultException(ResultCode::SystemError, ETIMEDOUT);
+    std::future<void> answer;
+    Clock::time_point asked;
+    while (!endsWithin(20ms)) {
+        const Clock::duration patience = Patience();
+        const bool answers = !answer.valid() || answer.wait_for(0s) == std::future_status::ready;
+        if (answers && patience != Forever) {
+            answer = AskDrive(path);
+            asked = Clock::now();
         }
+        if (!StopRequested() && Clock::now() - asked < patience)
+            continue;
+        call.detach();
+        ThrowIfStopped();
+        throw ResultException(ResultCode::SystemError, ETIMEDOUT);
+    }
     call.join();
 }
 
-const JobContext& WithoutJob(const QString& path) {
-    if (!Answers(path))
-        throw ResultException(ResultCode::SystemError, ETIMEDOUT);
-    static JobContext context;
-    context.Hurry();
+const JobContext& WithoutJob() {
+    static const struct Hurried : JobContext {
+        Hurried() { Hurry(3s); }
+    } context;
     return context;
 }
 

@@ -27,20 +27,23 @@ public:
     /// Throws ResultException (Cancelled) when a stop was requested.
     void ThrowIfStopped() const;
 
-    /// Gives what `call` gives, which asks a drive for something. That may have fallen silent: when
-    /// a stop is requested, or the GUI thread has waited for long, the call is left behind with all
-    /// that it owns, and this throws ResultException (Cancelled, SystemError).
+    /// Gives what `call` gives, which works on a path of the operator. Its drive may fall silent:
+    /// when a stop is requested, or in a hurry, the call is then left behind with all that it owns,
+    /// and this throws ResultException (Cancelled, SystemError).
     template <class Call>
-    auto Await(Call call) const {
+    auto Await(const QString& path, Call call) const {
         std::packaged_task<std::invoke_result_t<Call&>()> task(std::move(call));
-        auto answer = task.get_future();
-        AwaitEnd(std::thread(std::move(task)), [&answer](std::chrono::milliseconds time) {
-            return answer.wait_for(time) == std::future_status::ready;
+        auto result = task.get_future();
+        AwaitEnd(path, std::thread(std::move(task)), [&result](std::chrono::milliseconds time) {
+            return result.wait_for(time) == std::future_status::ready;
         });
-        return answer.get();
+        return result.get();
     }
-    /// The GUI thread waits for the work from now on.
-    void Hurry() { m_hurry = Clock::now(); }
+    /// The GUI thread waits for the work from now on: for a slow drive to its end, but not for one
+    /// that has been silent for so long.
+    void Hurry(std::chrono::milliseconds patience = std::chrono::seconds(10)) {
+        m_patience = patience;
+    }
 
     /// The part that is done, from 0 to 1.
     double Progress() const { return m_progress.load(std::memory_order_relaxed); }
@@ -52,20 +55,20 @@ public:
 
 private:
     using Clock = std::chrono::steady_clock;
-    void AwaitEnd(std::thread call,
+    static constexpr auto Forever = Clock::duration::max();
+    void AwaitEnd(const QString& path, std::thread call,
                   const std::function<bool(std::chrono::milliseconds)>& endsWithin) const;
-    bool GivesUp(Clock::time_point begin) const;
+    Clock::duration Patience() const;
 
     JobContext* m_whole = nullptr;
     double m_share = 1;
     std::atomic<bool> m_stop = false;
-    std::atomic<Clock::time_point> m_hurry = Clock::time_point::max();
+    std::atomic<Clock::duration> m_patience = Forever;
     std::atomic<double> m_progress = 0;
 };
 
-/// For a small file, which the GUI thread reads or writes without a job. Throws ResultException
-/// (SystemError) when its drive doesn't answer.
-const JobContext& WithoutJob(const QString& path);
+/// For a small file, which the GUI thread reads or writes without a job: always in a hurry.
+const JobContext& WithoutJob();
 
 /// One piece of long work on a thread of its own, and the handle on it that its owner keeps on
 /// the GUI thread. Without the handle there is neither a thread nor a call back: whoever destroys

@@ -4,7 +4,6 @@
 
 #include <chrono>
 #include <filesystem>
-#include <future>
 #include <map>
 #include <mntent.h>
 #include <sys/statvfs.h>
@@ -76,28 +75,29 @@ namespace {
 /// Whether a drive is there. The thread that asks may wait for ever.
 struct Question {
     std::future<void> Answer;
-    std::chrono::steady_clock::time_point Patience;
+    std::chrono::steady_clock::time_point Latest;
 
-    bool IsAnswered() const { return Answer.wait_until(Patience) == std::future_status::ready; }
+    bool IsAnswered() const { return Answer.wait_until(Latest) == std::future_status::ready; }
 };
 
 } // namespace
 
-static Question Ask(const QString& path) {
+std::future<void> AskDrive(const QString& path) {
     std::packaged_task<void()> ask([name = QFile::encodeName(path)] {
         struct statvfs room; // the system remembers what else it could be asked
         (void)statvfs(name.constData(), &room);
     });
-    // A sound one may have to wake up, or lie behind a weak radio link.
-    Question question{ask.get_future(), std::chrono::steady_clock::now() + 3s};
+    std::future<void> answer = ask.get_future();
     std::thread(std::move(ask)).detach();
-    return question;
+    return answer;
 }
 
 /// All are asked at once: when a network fails, all that lies behind it falls silent. The drive of
 /// the path is asked for that: it may hold several shares.
 static const std::map<QString, Question>& AskAll(const std::set<QString>& drives,
                                                  const QString& path = {}) {
+    constexpr auto Patience =
+        3s; // a sound one may have to wake up, or lie behind a weak radio link
     static std::map<QString, Question> questions;
     std::erase_if(questions, [](const auto& each) {
         return each.second.Answer.wait_for(0s) == std::future_status::ready;
@@ -105,7 +105,8 @@ static const std::map<QString, Question>& AskAll(const std::set<QString>& drives
     const QString own = DriveOf(path, drives);
     for (const QString& drive : drives)
         if (!questions.contains(drive))
-            questions.emplace(drive, Ask(drive == own ? path : drive));
+            questions.emplace(drive, Question{AskDrive(drive == own ? path : drive),
+                                              std::chrono::steady_clock::now() + Patience});
     return questions;
 }
 

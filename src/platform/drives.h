@@ -2,10 +2,15 @@
 
 #include <QStringList>
 
+#include <future>
 #include <set>
 
 // A network drive may stop answering at any time. Whoever asks the system for something on it then
 // waits for minutes, or for ever. All this is for the GUI thread, which waits for seconds at most.
+
+/// Ready once the drive on which the path lies has answered, which may be never. Nobody has to wait
+/// for it. From any thread.
+std::future<void> AskDrive(const QString& path);
 
 /// False while the drive on which the path lies doesn't answer.
 bool Answers(const QString& path);

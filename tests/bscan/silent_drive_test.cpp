@@ -103,6 +103,7 @@ TEST_F(SilentDriveTest, SmallFilesHoldUpTheWindowsForSeconds) {
     QElapsedTimer time;
     time.start();
     EXPECT_EQ(FileWriter().SaveTo(Path), ResultCode::SystemError);
+    EXPECT_LT(time.restart(), 5000);
     EXPECT_THROW(FileReader::LoadBytes(Path), ResultException);
     EXPECT_LT(time.elapsed(), 5000);
 }

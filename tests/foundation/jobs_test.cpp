@@ -68,6 +68,16 @@ TEST(Jobs, EndEarlyWhenAsked) {
     EXPECT_TRUE(WaitFor([&] { return result == ResultCode::Cancelled; }));
 }
 
+TEST(Jobs, WaitForADriveThatIsOnlySlow) {
+    JobContext job;
+    job.Hurry(std::chrono::milliseconds(100));
+    const auto write = [] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        return true;
+    };
+    EXPECT_TRUE(job.Await(QStringLiteral("/tmp"), write));
+}
+
 TEST(Jobs, LeaveNothingBehindWheneverTheOwnerGoes) {
     enum { WhileItRuns, BeforeTheCallBack, AfterTheCallBack };
     for (int round = 0; round < 600; ++round) {

@@ -14,7 +14,7 @@ ScanSaved FinishScanFile(FileWriter& file, const QString& path, JobContext& cont
         file.StreamTo(path, context);
         saved.UnreadablePictures = write(file);
         const auto isTaken = [path] { return QFileInfo::exists(path); };
-        if (saved.UnreadablePictures.isEmpty() || !context.Await(isTaken)) {
+        if (saved.UnreadablePictures.isEmpty() || !context.Await(path, isTaken)) {
             file.Commit();
             return ResultCode::Ok;
         }
