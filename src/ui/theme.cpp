@@ -176,13 +176,13 @@ public:
         }
     }
 
-    /// Fusion leaves the same few pixels around an entry, however large its letters are.
+    /// Fusion leaves the same few pixels around an entry, however large its letters are, and begins
+    /// the text of a higher one farther to the right.
     QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size,
                            const QWidget* widget) const override {
-        constexpr int Margins = 8;
-        const int growth =
-            type == CT_MenuItem ? RoundToInt(Margins * (ZoomOf(option, widget) - 1)) : 0;
-        return QProxyStyle::sizeFromContents(type, option, size, widget) + QSize(0, growth);
+        constexpr QSize Margins(50, 8);
+        const QSize whole = QProxyStyle::sizeFromContents(type, option, size, widget);
+        return type == CT_MenuItem ? whole + Margins * (ZoomOf(option, widget) - 1) : whole;
     }
 
     /// Fusion's arrows are pictures of one size, and some of its icons have only small ones.

@@ -127,16 +127,16 @@ TEST(Theme, MenusAndListsThatPopUpGrowWithTheirControl) {
     QLineEdit edit(&area);
     QComboBox box(&area);
     box.addItem(QStringLiteral("On"));
-    const auto entryHeights = [&] {
+    const auto entry = [&] {
         const std::unique_ptr<QMenu> menu(edit.createStandardContextMenu());
         menu->popup({});
-        return std::array{menu->actionGeometry(menu->actions().front()).height(),
-                          box.view()->sizeHintForRow(0)};
+        const QSize size = menu->actionGeometry(menu->actions().front()).size();
+        return std::array{size.width(), size.height(), box.view()->sizeHintForRow(0)};
     };
     ZoomControls(area, 1);
-    const auto designed = entryHeights();
+    const auto designed = entry();
     ZoomControls(area, 2);
-    const auto grown = entryHeights();
+    const auto grown = entry();
     for (size_t i = 0; i < designed.size(); ++i)
         EXPECT_NEAR(grown[i], 2 * designed[i], 2) << i;
 }
