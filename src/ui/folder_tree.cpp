@@ -183,6 +183,7 @@ void CFSTree::OnCurrentChanged(QTreeWidgetItem* item) {
     if (!m_watcher.directories().isEmpty())
         m_watcher.removePaths(m_watcher.directories());
     if (!Answers(PathOf(item))) {
+        setCurrentItem(item, 0, QItemSelectionModel::ClearAndSelect); // a click selects no grey one
         item->setDisabled(true);
         return emit FolderSelected(PathOf(item));
     }

@@ -166,6 +166,28 @@ TEST_F(Browser, WaitsForNoSilentDrive) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return !all.child(0)->isDisabled(); }, 10000));
 }
 
+TEST_F(Browser, SelectsAFolderThatIsClickedWhileItsDriveIsSilent) {
+    const QDir home(folder.path());
+    for (const char* name : {"local", "share"})
+        ASSERT_TRUE(home.mkdir(name));
+    Write(QStringLiteral("share/a.lbsi"));
+    house.preferences.SetDefaultFolder(ScanStage::Browser, home.filePath(QStringLiteral("local")));
+    CPPBrowser browser;
+    browser.show();
+    auto& tree = browser.Control<CFSTree>(1165);
+    QTreeWidgetItem* share = tree.currentItem()->parent()->child(1);
+    {
+        const SilentDrive silent(home.filePath(QStringLiteral("share")));
+        if (!silent.IsMounted)
+            GTEST_SKIP() << "This system lets us mount nothing";
+        QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, tree.visualItemRect(share).center());
+        EXPECT_TRUE(share->isDisabled());
+        EXPECT_TRUE(tree.selectedItems().isEmpty()) << "nor are any files shown";
+    }
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !Names(browser).isEmpty(); }, 10000));
+    EXPECT_EQ(tree.selectedItems(), QList{share}) << "whose files are shown";
+}
+
 TEST_F(Browser, ShowsWhatIsThereWhenAFolderGetsAnotherName) {
     QDir(folder.path()).mkpath(QStringLiteral("Job/Weld"));
     Write(QStringLiteral("Job/Weld/a.lbsi"));
