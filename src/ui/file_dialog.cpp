@@ -415,7 +415,7 @@ static std::optional<QString> RunOnDesktop(QWidget* owner, FileDialogOptions opt
         if (result != DesktopDialog::DriveFellSilent)
             return {};
         options.Folder = FolderToShow(dialog.directory().path());
-        options.Name = dialog.TypedName();
+        options.Name = GetFileNameFromPath(dialog.TypedName()); // a whole path may lead there again
     }
 }
 

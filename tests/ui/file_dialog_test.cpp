@@ -392,11 +392,15 @@ TEST_F(FileDialogs, WaitForNoSilentDrive) {
     std::optional<SilentDrive> shown;
     inspector
         .In<QFileDialog>([&](QFileDialog& dialog) {
+            dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))
+                ->setText(In("shown/seam.lbsi"));
             shown.emplace(In("shown"));
             QTest::keyClick(dialog.windowHandle(), Qt::Key_A);
         })
         .In<QFileDialog>([&](QFileDialog& dialog) {
             EXPECT_EQ(dialog.directory().path(), Paths::ResultsRoot());
+            EXPECT_EQ(dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))->text(),
+                      QStringLiteral("seam.lbsi"));
             dialog.reject();
         });
     EXPECT_EQ(saveIn(In("shown")), std::nullopt);
