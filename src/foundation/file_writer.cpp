@@ -67,10 +67,10 @@ ResultCode FileWriter::SaveTo(const QString& path) const {
     return GuardFileOperation([&] {
         const JobContext& job = WithoutJob();
         const std::shared_ptr<SafeFile> file = BeginFile(path, job);
-        for (qsizetype place = 0; place < m_bytes.size(); place += PieceSize) // each in good time
-            OnDrive(file, job, [piece = m_bytes.mid(place, PieceSize)](SafeFile& target) {
-                return target.Write(piece) && target.Sync();
-            });
+        // What is given up here is never put into place.
+        OnDrive(file, job, [bytes = m_bytes](SafeFile& target) {
+            return target.Write(bytes) && target.Sync();
+        });
         OnDrive(file, job, &SafeFile::Commit);
         return ResultCode::Ok;
     });
