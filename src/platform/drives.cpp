@@ -1,6 +1,6 @@
 #include "platform/drives.h"
 
-#include <QFileInfo>
+#include <QDirIterator>
 
 #include <chrono>
 #include <filesystem>
@@ -22,9 +22,14 @@ static bool IsDrive(const mntent& mount) {
            std::ranges::find(Networks, mount.mnt_type) != std::end(Networks);
 }
 
-/// Also what a program mounts, as the desktop does for the shares that are opened there.
+/// Also what a program mounts.
 static bool MayFallSilent(const mntent& mount) {
     return IsDrive(mount) || std::string_view(mount.mnt_type).starts_with("fuse");
+}
+
+/// The desktop mounts all shares that are opened there as one, with a folder for each.
+static bool HoldsShares(const mntent& mount) {
+    return std::string_view(mount.mnt_type) == "fuse.gvfsd-fuse";
 }
 
 static std::set<QString> Mounted(bool (*isMeant)(const mntent&)) {
@@ -39,7 +44,15 @@ static std::set<QString> Mounted(bool (*isMeant)(const mntent&)) {
 }
 
 std::set<QString> MountedDrives() {
-    return Mounted(MayFallSilent);
+    std::set<QString> drives = Mounted(MayFallSilent);
+    for (const QString& desktop : Mounted(HoldsShares)) {
+        drives.erase(desktop);
+        // With these filters Qt asks none of the shares.
+        QDirIterator shares(desktop, QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot);
+        while (shares.hasNext())
+            drives.insert(shares.next());
+    }
+    return drives;
 }
 
 /// Empty when it is no link. Qt would ask what lies there.
@@ -92,28 +105,29 @@ std::future<void> AskDrive(const QString& path) {
     return answer;
 }
 
-/// All are asked at once: when a network fails, all that lies behind it falls silent. The drive of
-/// the path is asked for that: it may hold several shares.
-static const std::map<QString, Question>& AskAll(const std::set<QString>& drives,
-                                                 const QString& path = {}) {
+/// All are asked at once: when a network fails, all that lies behind it falls silent.
+static const std::map<QString, Question>& AskAll(const std::set<QString>& drives) {
     constexpr auto Patience =
         3s; // a sound one may have to wake up, or lie behind a weak radio link
     static std::map<QString, Question> questions;
     std::erase_if(questions, [](const auto& each) {
         return each.second.Answer.wait_for(0s) == std::future_status::ready;
     });
-    const QString own = DriveOf(path, drives);
     for (const QString& drive : drives)
         if (!questions.contains(drive))
-            questions.emplace(drive, Question{AskDrive(drive == own ? path : drive),
-                                              std::chrono::steady_clock::now() + Patience});
+            questions.emplace(
+                drive, Question{AskDrive(drive), std::chrono::steady_clock::now() + Patience});
     return questions;
+}
+
+bool IsOnDrive(const QString& path) {
+    return !DriveOf(path, MountedDrives()).isEmpty();
 }
 
 bool Answers(const QString& path) {
     const std::set<QString> drives = MountedDrives();
     const QString drive = DriveOf(path, drives);
-    return drive.isEmpty() || AskAll(drives, path).at(drive).IsAnswered();
+    return drive.isEmpty() || AskAll(drives).at(drive).IsAnswered();
 }
 
 bool IsFolderThere(const QString& folder) {
