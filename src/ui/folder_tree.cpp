@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int PathRole = Qt::UserRole;
+constexpr int PathRole = Qt::UserRole, SilentRole = PathRole + 1;
 
 QString PathOf(const QTreeWidgetItem* item) {
     return item ? item->data(0, PathRole).toString() : QString();
@@ -36,13 +36,15 @@ struct SubFolder {
 
 std::vector<SubFolder> SubFolders(const QString& path) {
     const std::set<QString> drives = MountedDrives();
+    const QDir here(QFileInfo(path).canonicalFilePath()); // a link may lead there
     std::vector<SubFolder> folders;
     // With these filters Qt doesn't ask where links lead.
     QDirIterator entries(path, QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot);
     while (entries.hasNext()) {
         entries.next();
         const QFileInfo entry = entries.fileInfo();
-        const bool isElsewhere = entry.isSymLink() || drives.contains(entry.filePath());
+        const bool isElsewhere =
+            entry.isSymLink() || drives.contains(here.filePath(entry.fileName()));
         const bool isSilent = isElsewhere && !Answers(entry.filePath());
         if (isSilent || entry.isDir())
             folders.push_back({entry.filePath(), entry.fileName(), isSilent});
@@ -60,13 +62,18 @@ bool IsOpen(const QString& path) {
     return folder.isReadable() && folder.isExecutable();
 }
 
+void SetSilent(QTreeWidgetItem& item, bool isSilent) {
+    item.setData(0, SilentRole, isSilent);
+    item.setDisabled(isSilent || !IsOpen(PathOf(&item)));
+}
+
 QTreeWidgetItem* MakeItem(const QString& path, const QString& name, const QIcon& icon,
                           bool isSilent = false) {
     auto* item = new QTreeWidgetItem({name});
     item->setIcon(0, icon);
     item->setData(0, PathRole, path);
     item->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
-    item->setDisabled(isSilent || !IsOpen(path));
+    SetSilent(*item, isSilent);
     return item;
 }
 
@@ -184,7 +191,7 @@ void CFSTree::OnCurrentChanged(QTreeWidgetItem* item) {
         m_watcher.removePaths(m_watcher.directories());
     if (!Answers(PathOf(item))) {
         setCurrentItem(item, 0, QItemSelectionModel::ClearAndSelect); // a click selects no grey one
-        item->setDisabled(true);
+        SetSilent(*item, true);
         return emit FolderSelected(PathOf(item));
     }
     // Watched first: what comes while the folder is read is then seen as well.
@@ -215,10 +222,10 @@ void CFSTree::RefreshSelected() {
 /// A drive that was silent may answer again.
 void CFSTree::AskDisabled() {
     for (QTreeWidgetItemIterator it(this, QTreeWidgetItemIterator::Disabled); *it; ++it) {
-        if (!Answers(PathOf(*it)) || !IsOpen(PathOf(*it)))
+        if (!(*it)->data(0, SilentRole).toBool() || !Answers(PathOf(*it)))
             continue;
-        (*it)->setDisabled(false);
-        if (*it == currentItem())
+        SetSilent(**it, false);
+        if (*it == currentItem() && !(*it)->isDisabled())
             OnCurrentChanged(*it);
     }
 }
