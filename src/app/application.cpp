@@ -91,7 +91,7 @@ void CApplication::EndUnattended() {
     m_motor.SendMotorCode(MotorCode::Stop); // nobody watches it, and saving may take a while
     QStringList files = SaveUnattended();
     for (QString& file : files)
-        if (!QFileInfo::exists(file))
+        if (Answers(file) && !QFileInfo::exists(file))
             file.prepend(NotWritten);
     if (!files.isEmpty())
         SavedWorkKey().WriteString(SavedWorkName, files.join(u'\n'));

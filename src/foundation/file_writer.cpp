@@ -1,20 +1,32 @@
 #include "foundation/file_writer.h"
 
 #include "foundation/jobs.h"
+#include "platform/drives.h"
 #include "platform/safe_file.h"
 
 #include <QtEndian>
 
 // All that a drive has to do is done in Await.
 
+/// One that was not put into place is deleted there.
+static void EndFile(SafeFile* file) {
+    try {
+        WithoutJob().Await(file->Path(), [file] { delete file; });
+    } catch (const ResultException&) { // nobody waits for a silent drive
+    }
+}
+
 static std::shared_ptr<SafeFile> BeginFile(const QString& path, const JobContext& job) {
-    return job.Await(path, [path] { return std::make_shared<SafeFile>(path); });
+    return {job.Await(path, [path] { return std::make_unique<SafeFile>(path); }).release(),
+            EndFile};
 }
 
 static void OnDrive(const std::shared_ptr<SafeFile>& file, const JobContext& job,
                     const std::function<bool(SafeFile&)>& step) {
+    auto leave = qScopeGuard([&] { file->GiveUp(); });
     if (!job.Await(file->Path(), [file, step] { return step(*file); }))
         throw ResultException(ResultCode::SystemError, file->Error());
+    leave.dismiss();
 }
 
 struct FileWriter::Stream {
@@ -56,22 +68,24 @@ void FileWriter::WritePart(const FileWriter& part) {
     WriteBytes(bytes);
 }
 
-ResultCode CommitFile(const std::shared_ptr<SafeFile>& file) {
+ResultCode CommitFile(const std::shared_ptr<SafeFile>& file, const JobContext& context) {
     return GuardFileOperation([&] {
-        OnDrive(file, WithoutJob(), &SafeFile::Commit);
+        OnDrive(file, context, &SafeFile::Commit);
         return ResultCode::Ok;
     });
 }
 
 ResultCode FileWriter::SaveTo(const QString& path) const {
+    return SaveInJob(path, WithoutJob());
+}
+
+ResultCode FileWriter::SaveInJob(const QString& path, const JobContext& context) const {
     return GuardFileOperation([&] {
-        const JobContext& job = WithoutJob();
-        const std::shared_ptr<SafeFile> file = BeginFile(path, job);
-        // What is given up here is never put into place.
-        OnDrive(file, job, [bytes = m_bytes](SafeFile& target) {
-            return target.Write(bytes) && target.Sync();
-        });
-        OnDrive(file, job, &SafeFile::Commit);
+        FileWriter file;
+        file.StreamTo(path, context);
+        for (qsizetype done = 0; done < m_bytes.size(); done += PieceSize)
+            file.WriteBytes(m_bytes.mid(done, PieceSize));
+        file.Commit();
         return ResultCode::Ok;
     });
 }
@@ -87,7 +101,9 @@ void FileWriter::WritePiece() {
             [bytes = m_bytes, patches = std::exchange(m_stream->Patches, {})](SafeFile& file) {
                 for (const auto& [position, patch] : patches)
                     file.Patch(position, std::as_bytes(std::span(patch)));
-                return file.Write(bytes);
+                // A stick may answer nobody until all that it was given is written.
+                const bool waits = bytes.size() >= PieceSize && IsOnDrive(file.Path());
+                return file.Write(bytes) && (!waits || file.Sync());
             });
     m_streamed += m_bytes.size();
     m_bytes.resize(0);

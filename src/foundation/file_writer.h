@@ -3,11 +3,12 @@
 #include "foundation/file_reader.h"
 #include "foundation/result_code.h"
 
+#include <functional>
+
 class SafeFile;
 
-/// Puts a whole file into place, for the GUI thread. Ok or SystemError; the operator is told by the
-/// caller.
-ResultCode CommitFile(const std::shared_ptr<SafeFile>& file);
+/// Puts a whole file into place. Ok, SystemError or Cancelled; the operator is told by the caller.
+ResultCode CommitFile(const std::shared_ptr<SafeFile>& file, const JobContext& context);
 
 /// Builds the bytes of a file. A small one is built in memory and ends with SaveTo; a large one
 /// goes to the disk piece by piece, from StreamTo to Commit. Either is put into place in one step,
@@ -48,8 +49,11 @@ public:
     }
     void PatchBytes(int64_t position, std::span<const std::byte> bytes) noexcept;
 
-    /// Ok or SystemError; the operator is told by the caller.
+    /// Ok or SystemError; the operator is told by the caller. A drive that is busy for seconds
+    /// counts as silent: what an operator saves goes through a FileSaver.
     ResultCode SaveTo(const QString& path) const;
+    /// However long that takes. Cancelled when the context says stop.
+    ResultCode SaveInJob(const QString& path, const JobContext& context) const;
 
     /// What is written so far stays valid, and frames may be open. From here on any write may
     /// throw ResultException: SystemError, or Cancelled when the context says stop.
@@ -60,7 +64,7 @@ public:
     std::shared_ptr<SafeFile> Complete();
 
 private:
-    static constexpr qsizetype PieceSize = 1 << 20;
+    static constexpr qsizetype PieceSize = 4 << 20;
 
     void Append(const void* data, size_t size) {
         m_bytes.append(static_cast<const char*>(data), qsizetype(size));
@@ -75,3 +79,6 @@ private:
     int64_t m_streamed = 0;           ///< the bytes before m_bytes
     std::vector<int64_t> m_positions; ///< the fields that hold one
 };
+
+/// FileWriter::SaveTo, or SaverOf (`ui/progress.h`) where an operator waits for it.
+using FileSaver = std::function<ResultCode(const FileWriter& file, const QString& path)>;

@@ -105,7 +105,7 @@ bool CTemplateData::MatchesSetup(const CPulrec& other) const {
     return true;
 }
 
-ResultCode CTemplateData::SaveFile(const QString& path) {
+ResultCode CTemplateData::SaveFile(const QString& path, const FileSaver& save) {
     FileWriter file;
     {
         const ObjectSizeFrame frame(file);
@@ -115,7 +115,7 @@ ResultCode CTemplateData::SaveFile(const QString& path) {
         WriteEntries(file);
     }
     const bool isNew = Answers(path) && !QFileInfo::exists(path);
-    const ResultCode result = file.SaveTo(path);
+    const ResultCode result = save(file, path);
     if (result == ResultCode::Ok)
         NewFile = isNew;
     return result;

@@ -44,7 +44,7 @@ public:
     bool MatchesSetup(const CPulrec& other) const;
 
     /// Ok or SystemError; an earlier file survives a failure.
-    ResultCode SaveFile(const QString& path);
+    ResultCode SaveFile(const QString& path, const FileSaver& save = &FileWriter::SaveTo);
     /// Reads the set-up into Channel, which goes into template mode, and the curves into this
     /// template. On a failure both stay as they were. Afterwards the screen compares ColorScheme
     /// with the preference and asks whether to take it over.

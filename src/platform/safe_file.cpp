@@ -73,5 +73,5 @@ bool SafeFile::Commit() {
         m_error = EEXIST;
         return false;
     }
-    return Check(m_file.commit()) && Check(IsFolderOnDisk(m_file.fileName()));
+    return !m_isGivenUp && Check(m_file.commit()) && Check(IsFolderOnDisk(m_file.fileName()));
 }

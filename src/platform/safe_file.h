@@ -3,6 +3,7 @@
 #include <QDateTime>
 #include <QSaveFile>
 
+#include <atomic>
 #include <span>
 
 /// The one way in which the program writes a file: in as many pieces as the caller likes, beside
@@ -26,6 +27,8 @@ public:
     /// now that it is full. Commit does the same.
     [[nodiscard]] bool Sync();
     [[nodiscard]] bool Commit();
+    /// For whoever waits on another thread no longer: what isn't in its place yet stays out of it.
+    void GiveUp() { m_isGivenUp = true; }
     /// The system's number of the first failure; 0 while there is none.
     int Error() const { return m_error; }
 
@@ -37,4 +40,5 @@ private:
     const std::pair<QDateTime, qint64> m_before; ///< time and size of the file in its place
     int64_t m_size = 0;
     int m_error = 0;
+    std::atomic<bool> m_isGivenUp = false;
 };

@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "model/channel/pulrec.h"
 #include "report/print_report.h"
+#include "ui/progress.h"
 
 static void WriteExcelAScanColumn(ExcelSheet& sheet, const CPulrec& channel) {
     sheet.SetCell(0, 0, QStringLiteral("A-Scan"));
@@ -38,5 +39,6 @@ ExcelSheet MakeAScanSheet(const CPulrec& channel) {
 }
 
 bool ExportToExcel(QWidget* window, const CPulrec& channel, const QString& path) {
-    return TellSaved(window, path, MakeAScanSheet(channel).Save(path), Text::ExcelFileSaved);
+    return TellSaved(window, path, MakeAScanSheet(channel).Save(path, SaverOf(window)),
+                     Text::ExcelFileSaved);
 }

@@ -1,7 +1,5 @@
 #include "report/excel_sheet.h"
 
-#include "foundation/file_writer.h"
-
 #include <algorithm>
 #include <cmath>
 #include <gsf/gsf-outfile-msole.h>
@@ -144,7 +142,8 @@ static void WriteFormats(RecordWriter& book) {
     book.Record(Style, uint16_t(0x8000), uint8_t(0), uint8_t(0xFF)); // format 0 is "Normal"
 }
 
-static ResultCode SaveCompoundFile(const QByteArray& workbook, const QString& path) {
+static ResultCode SaveCompoundFile(const QByteArray& workbook, const QString& path,
+                                   const FileSaver& save) {
     gsf_init();
     const GObjectPtr<GsfOutput> memory(gsf_output_memory_new());
     const GObjectPtr<GsfOutfile> file(gsf_outfile_msole_new(memory.get()));
@@ -157,7 +156,7 @@ static ResultCode SaveCompoundFile(const QByteArray& workbook, const QString& pa
     const auto* bytes = gsf_output_memory_get_bytes(GSF_OUTPUT_MEMORY(memory.get()));
     FileWriter out;
     out.WriteBytes(std::as_bytes(std::span(bytes, size_t(gsf_output_size(memory.get())))));
-    return out.SaveTo(path);
+    return save(out, path);
 }
 
 void ExcelSheet::SetNumber(int row, int column, const QString& number) {
@@ -168,7 +167,7 @@ void ExcelSheet::SetNumber(int row, int column, const QString& number) {
         m_cells[{row, column}].Number = value;
 }
 
-ResultCode ExcelSheet::Save(const QString& path) const {
+ResultCode ExcelSheet::Save(const QString& path, const FileSaver& save) const {
     int rows = 0, columns = 0;
     uint32_t textCount = 0;
     for (const auto& [place, cell] : m_cells) {
@@ -218,5 +217,5 @@ ResultCode ExcelSheet::Save(const QString& path) const {
     book.Record(Window2, uint16_t(0x06B6), uint16_t(0), uint16_t(0), uint32_t(0x40), uint16_t(0),
                 uint16_t(0), uint32_t(0));
     book.Record(EndOfStream);
-    return SaveCompoundFile(book.Out().Bytes(), path);
+    return SaveCompoundFile(book.Out().Bytes(), path, save);
 }

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "foundation/result_code.h"
-
-#include <QString>
+#include "foundation/file_writer.h"
 
 #include <map>
 #include <optional>
@@ -22,7 +20,7 @@ public:
         return cell == m_cells.end() ? QString() : cell->second.Text;
     }
     /// An .xls file. NotSupported when a cell lies beyond what such a file can hold.
-    ResultCode Save(const QString& path) const;
+    ResultCode Save(const QString& path, const FileSaver& save = &FileWriter::SaveTo) const;
 
 private:
     struct Content {

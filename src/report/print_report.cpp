@@ -63,8 +63,7 @@ static void SaveReport(QWidget* window, const ReportFile& file, const CPrinter& 
         return (report.*file.Export)();
     }();
     const bool isEmpty = bytes.Bytes().isEmpty();
-    TellSaved(window, *path,
-              isEmpty ? ResultCode::NotSupported : SaveInJob(window, *path, bytes.Bytes()),
+    TellSaved(window, *path, isEmpty ? ResultCode::NotSupported : SaverOf(window)(bytes, *path),
               file.SuccessText);
 }
 

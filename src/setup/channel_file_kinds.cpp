@@ -1,6 +1,7 @@
 #include "setup/channel_file_kinds.h"
 
 #include "foundation/language.h"
+#include "platform/drives.h"
 #include "platform/paths.h"
 #include "ui/product_caption.h"
 
@@ -21,6 +22,7 @@ QString SelectFileTitle() {
 
 QString PulserReceiverFolder() {
     const QString folder = Paths::ResultsRoot() + QStringLiteral("/Pelvista Pulser Receiver");
-    QDir().mkpath(folder);
+    if (Answers(folder))
+        QDir().mkpath(folder);
     return folder;
 }

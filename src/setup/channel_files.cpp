@@ -22,6 +22,7 @@
 #include "setup/template_manager.h"
 #include "ui/gray_cover.h"
 #include "ui/message_box.h"
+#include "ui/progress.h"
 #include "ui/screen.h"
 #include "ui/screen_tools.h"
 #include "ui/zoom.h"
@@ -153,7 +154,8 @@ static std::optional<QString> SaveSettingsAs(QWidget* screen, const CPulrec& cha
         return {};
     }
     const ResultCode result = channel.SaveSettingsFile(
-        *path, {.IncludeDgs = true, .CameraFrames = frames.Frames.empty() ? nullptr : &frames});
+        *path, {.IncludeDgs = true, .CameraFrames = frames.Frames.empty() ? nullptr : &frames},
+        SaverOf(screen));
     TellFailure(screen, LangText(Text::FileNotSaved), *path, result);
     if (result != ResultCode::Ok)
         return {};

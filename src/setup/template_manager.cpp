@@ -13,6 +13,7 @@
 #include "ui/buttons.h"
 #include "ui/gray_cover.h"
 #include "ui/message_box.h"
+#include "ui/progress.h"
 #include "ui/theme.h"
 
 #include <QFileInfo>
@@ -117,14 +118,18 @@ void CDLG_TemplateManager::OnSave() {
     file.AddEntry(m_channel.CurrentAScan(),
                   AScanTemplate + Control<CCTL_ColorPalette>(Palette).Selected());
     const bool hasCurve = file.Entries.size() > before;
-    const ResultCode result = hasCurve ? file.SaveFile(m_path) : ResultCode::NotSupported;
+    const ResultCode result =
+        hasCurve ? file.SaveFile(m_path, SaverOf(this)) : ResultCode::NotSupported;
     if (result == ResultCode::Ok) {
         if (adding)
             ModalMessageBox(this, LangText(Text::AddedToTemplate), MessageIcon::Information);
         return EndDialog(IDOK);
     }
-    TellFailure(this, LangText(adding ? Text::TemplateFileFailed : Text::TemplateNotSaved), m_path,
-                hasCurve ? GetResultText(result) : LangText(Text::NoAScanHere));
+    const QString what = LangText(adding ? Text::TemplateFileFailed : Text::TemplateNotSaved);
+    if (hasCurve)
+        TellFailure(this, what, m_path, result);
+    else
+        TellFailure(this, what, m_path, LangText(Text::NoAScanHere));
     if (!hasCurve || !ChooseFile())
         EndDialog(IDCANCEL);
 }

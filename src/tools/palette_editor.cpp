@@ -9,6 +9,7 @@
 #include "ui/file_dialog.h"
 #include "ui/message_box.h"
 #include "ui/pictures.h"
+#include "ui/progress.h"
 #include "ui/theme.h"
 
 #include <QDir>
@@ -272,7 +273,7 @@ void CDLG_CustomColor::SavePalette() {
     if (!path)
         return;
     m_folder = SplitFilePath(*path).folder;
-    const ResultCode result = SavePaletteFile(*path, m_edited);
+    const ResultCode result = SavePaletteFile(*path, m_edited, SaverOf(this));
     if (result == ResultCode::Ok)
         m_kept = m_edited;
     TellFailure(this, LangText(Text::FileNotSaved), *path, result);

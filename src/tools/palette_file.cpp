@@ -11,14 +11,15 @@ static void VisitPaletteFile(Representation& r, Visit visit) {
          r.MaxDBDAC, r.NumOfColorsDAC, r.OriginColorDAC, r.IntervalDAC);
 }
 
-ResultCode SavePaletteFile(const QString& path, const CColorRepresentation& colors) {
+ResultCode SavePaletteFile(const QString& path, const CColorRepresentation& colors,
+                           const FileSaver& save) {
     FileWriter file;
     {
         const ObjectSizeFrame frame(file);
         WriteVersionHeader(file, PaletteFileTag, 1);
         VisitPaletteFile(colors, [&file](auto value) { file.Write(value); });
     }
-    return file.SaveTo(path);
+    return save(file, path);
 }
 
 ResultCode LoadPaletteFile(const QString& path, CColorRepresentation& colors) {

@@ -109,8 +109,9 @@ static QString WithExtension(const QString& path, const QString& chosen,
 }
 
 /// The one that is asked for may be gone, or its medium.
-static QString FolderToShow(const QString& folder) {
-    return IsFolderThere(folder) && !IsMediumOut(folder) ? folder : Paths::ResultsRoot();
+static QString FolderToShow(QWidget* owner, const QString& folder) {
+    const bool isThere = AwaitDrive(owner, folder) && QFileInfo(folder).isDir();
+    return isThere && !IsMediumOut(folder) ? folder : Paths::ResultsRoot();
 }
 
 static std::vector<FileState>& PartlyReadFiles() {
@@ -414,18 +415,18 @@ static std::optional<QString> RunOnDesktop(QWidget* owner, FileDialogOptions opt
             return dialog.Path();
         if (result != DesktopDialog::DriveFellSilent)
             return {};
-        options.Folder = FolderToShow(dialog.directory().path());
+        options.Folder = FolderToShow(owner, dialog.directory().path());
         options.Name = GetFileNameFromPath(dialog.TypedName()); // a whole path may lead there again
     }
 }
 
 std::optional<QString> ShowOpenFileDialog(QWidget* owner, FileDialogOptions options) {
-    options.Folder = FolderToShow(options.Folder);
+    options.Folder = FolderToShow(owner, options.Folder);
     return RunOnDesktop(owner, options, QFileDialog::AcceptOpen);
 }
 
 std::optional<QString> ShowSaveFileDialog(QWidget* owner, FileDialogOptions options) {
-    options.Folder = FolderToShow(options.Folder);
+    options.Folder = FolderToShow(owner, options.Folder);
     if (Unattended* nobody = Provide<Unattended>::Current())
         return nobody->Files.emplace_back(FreePath(options, *nobody));
     if (!CurrentStation().IsInstrument)
@@ -607,7 +608,7 @@ QString CFileDialogEx::Path() const {
 
 /// Shows the folder and, where names are numbered, proposes the next one there.
 void CFileDialogEx::OpenFolder(const QString& folder) {
-    m_folder = FolderToShow(QDir(folder).absolutePath());
+    m_folder = FolderToShow(this, QDir(folder).absolutePath());
     m_list->setRootIndex(m_files->setRootPath(m_folder));
     auto& places = Control<QComboBox>(FolderBox);
     places.clear();

@@ -3,10 +3,10 @@
 #include "foundation/language.h"
 #include "foundation/logger.h"
 #include "foundation/result_info.h"
-#include "platform/drives.h"
 #include "ui/buttons.h"
 #include "ui/modal.h"
 #include "ui/num_pad.h"
+#include "ui/progress.h"
 #include "ui/theme.h"
 #include "ui/unattended.h"
 #include "ui/under_way.h"
@@ -252,7 +252,7 @@ void TellFailure(QWidget* owner, const QString& what, const QString& path, Resul
 }
 
 bool TellIfSilent(QWidget* owner, Text what, const QString& path) {
-    if (Answers(path))
+    if (AwaitDrive(owner, path))
         return false;
     TellFailure(owner, LangText(what), path, FormatSystemError(ETIMEDOUT));
     return true;

@@ -91,8 +91,8 @@ void TellFailure(QWidget* owner, const QString& what, const QString& path, const
 /// Tells a failure in the words of a result. Ok and Cancelled are none: nothing is told.
 void TellFailure(QWidget* owner, const QString& what, const QString& path, ResultCode why);
 
-/// Tells the failure and returns true while the drive of the path is silent: nobody should wait for
-/// it.
+/// Tells the failure and returns true when the drive of the path is silent, and the operator waits
+/// for it no longer.
 bool TellIfSilent(QWidget* owner, Text what, const QString& path);
 
 /// A result alone, with its number, where there is no more to say than that.

@@ -145,7 +145,7 @@ bool ModalStack::eventFilter(QObject* receiver, QEvent* event) {
         return false;
     if (!IsWaiting(static_cast<QWidget*>(receiver)->window()))
         return false;
-    if (touches)
+    if (touches && (type != QEvent::Close || event->spontaneous())) // it may end by itself
         RaiseLatest();
     event->setAccepted(type != QEvent::Close);
     return true;

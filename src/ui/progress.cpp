@@ -1,7 +1,5 @@
 #include "ui/progress.h"
 
-#include "foundation/exceptions.h"
-#include "foundation/file_writer.h"
 #include "foundation/language.h"
 #include "foundation/round.h"
 #include "platform/drives.h"
@@ -11,8 +9,6 @@
 #include "ui/theme.h"
 
 #include <QApplication>
-#include <QDir>
-#include <QFileInfo>
 #include <QPainter>
 #include <QProgressBar>
 #include <QTimer>
@@ -111,46 +107,48 @@ std::unique_ptr<CProgressDlg> BeginProgress(QWidget* window, const QString& text
     return display;
 }
 
-static QString PlaceOf(const QString& path) {
-    const QFileInfo file(path);
-    return Answers(path) ? QDir(file.path()).canonicalPath() + u'/' + file.fileName() : path;
-}
-
 bool IsBeingSaved(const QString& path) {
     return std::ranges::any_of(QApplication::topLevelWidgets(), [&](const QWidget* window) {
-        return qobject_cast<const CProgressDlg*>(window) && !window->windowFilePath().isEmpty() &&
-               window->windowFilePath() == PlaceOf(path);
+        return qobject_cast<const CProgressDlg*>(window) && window->windowFilePath() == path;
     });
 }
 
-ResultCode SaveInJob(QWidget* window, const QString& path, const QByteArray& bytes) {
+/// IDOK at the end, IDNO when the operator waits no longer, IDCANCEL when his window has to go.
+template <class Result>
+static int AwaitInDisplay(QWidget* window, const QString& file, const std::future<Result>& end) {
+    CProgressDlg display(window, ProgressText(ProgressKind::Processing));
+    display.setWindowFilePath(file);
+    // Esc and Space right after a save are meant for the window.
+    QTimer::singleShot(5s, &display, [&] { display.AllowCancel([&] { display.done(IDNO); }); });
+    QTimer clock;
+    clock.callOnTimeout(&display, [&] {
+        if (end.wait_for(0s) == std::future_status::ready)
+            display.done(IDOK);
+    });
+    clock.start(50);
+    return RunModal(display);
+}
+
+ResultCode SaveInJob(QWidget* window, const QString& path,
+                     const std::function<ResultCode(const JobContext&)>& save) {
     JobContext job;
-    const auto save = [&] {
-        FileWriter file;
-        file.WriteBytes(bytes);
-        file.StreamTo(path, job);
-        file.Commit();
-        return ResultCode::Ok;
-    };
-    std::future<ResultCode> saved =
-        std::async(std::launch::async, [&] { return GuardFileOperation(save); });
-    const auto isSavedWithin = [&](std::chrono::milliseconds time) {
-        return saved.wait_for(time) == std::future_status::ready;
-    };
-    if (!isSavedWithin(200ms)) {
-        CProgressDlg display(window, ProgressText(ProgressKind::Processing));
-        display.setWindowFilePath(PlaceOf(path));
-        display.AllowCancel([&] { job.RequestStop(); });
-        QTimer clock;
-        clock.callOnTimeout(&display, [&] {
-            if (isSavedWithin(0ms))
-                display.done(IDOK);
-        });
-        clock.start(50);
-        RunModal(display);
-    }
+    std::future<ResultCode> saved = std::async(std::launch::async, [&] { return save(job); });
+    if (saved.wait_for(1s) != std::future_status::ready &&
+        AwaitInDisplay(window, path, saved) == IDNO)
+        job.RequestStop();
     job.Hurry(); // the program may have to end
     return saved.get();
+}
+
+FileSaver SaverOf(QWidget* window) {
+    return [window](const FileWriter& file, const QString& path) {
+        return SaveInJob(window, path,
+                         [&](const JobContext& job) { return file.SaveInJob(path, job); });
+    };
+}
+
+bool AwaitDrive(QWidget* window, const QString& path) {
+    return Answers(path) || AwaitInDisplay(window, {}, AskDrive(path)) == IDOK;
 }
 
 void ProgressJob::Abandon() {
@@ -162,8 +160,7 @@ void ProgressJob::Abandon() {
 
 void ProgressJob::Show(QWidget* window, const ProgressOptions& options) {
     m_display = std::make_unique<CProgressDlg>(window, options.Text);
-    if (!options.File.isEmpty())
-        m_display->setWindowFilePath(PlaceOf(options.File)); // the drive may fall silent later
+    m_display->setWindowFilePath(options.File);
     const auto allowCancel = [this] { m_display->AllowCancel([this] { m_job.RequestStop(); }); };
     if (options.MayCancel)
         allowCancel();

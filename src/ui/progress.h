@@ -1,7 +1,7 @@
 #pragma once
 
+#include "foundation/file_writer.h"
 #include "foundation/jobs.h"
-#include "foundation/result_code.h"
 #include "ui/base_dialog.h"
 #include "ui/unattended.h"
 
@@ -60,9 +60,13 @@ struct ProgressOptions {
 /// No other window may choose this name now, though there may be no such file yet.
 bool IsBeingSaved(const QString& path);
 
-/// Saves a report or another large file that is ready. Meanwhile its window waits, but no other
-/// one, and the operator may give it up.
-ResultCode SaveInJob(QWidget* window, const QString& path, const QByteArray& bytes);
+/// Saves a file that is ready. Meanwhile its window waits, but no other one. However slow or busy
+/// the drive is, nobody but the operator gives it up.
+ResultCode SaveInJob(QWidget* window, const QString& path,
+                     const std::function<ResultCode(const JobContext&)>& save);
+FileSaver SaverOf(QWidget* window);
+/// The same for a drive that may only be busy. False when the operator waits no longer.
+bool AwaitDrive(QWidget* window, const QString& path);
 
 /// Long work of a window: runs it on a thread of its own, blocks the window and shows the progress
 /// that the work writes into its context. A member of the screen that it belongs to. With nobody

@@ -43,7 +43,8 @@ void TellIfNewer(QWidget* owner, const FileState& file, ResultCode read) {
 
 QString UsableFolder(const QString& folder, const QString& otherwise) {
     const bool isOurs = folder.startsWith(Paths::ResultsRoot() + u'/');
-    return Answers(folder) && (QFileInfo(folder).isDir() || (isOurs && QDir().mkpath(folder)))
+    // A file dialog waits for a drive that doesn't answer.
+    return !Answers(folder) || QFileInfo(folder).isDir() || (isOurs && QDir().mkpath(folder))
                ? folder
                : otherwise;
 }

@@ -158,12 +158,28 @@ TEST_F(Browser, WaitsForNoSilentDrive) {
         tree.currentItem()->setExpanded(true);
         EXPECT_EQ(Names(browser), QStringList("a.lbsi"));
         const BoxReader told;
+        const ImpatientOperator impatient;
         QTest::keyClick(&browser, Qt::Key_Return);
         EXPECT_EQ(told.Texts.size(), 1);
         EXPECT_TRUE(requests.Heard.empty());
     }
     beside.reset();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !all.child(0)->isDisabled(); }, 10000));
+}
+
+TEST_F(Browser, BeginsBehindALinkBesideASilentDrive) {
+    const QDir home(folder.path());
+    for (const char* name : {"data", "data/results", "data/share"})
+        ASSERT_TRUE(home.mkdir(name));
+    QFile::link(QStringLiteral("data"), home.filePath("documents"));
+    const SilentDrive silent(home.filePath("data/share"));
+    if (!silent.IsMounted)
+        GTEST_SKIP() << "This system lets us mount nothing";
+    const QString results = home.filePath("documents/results");
+    house.preferences.SetDefaultFolder(ScanStage::Browser, results);
+    CPPBrowser browser;
+    browser.show();
+    EXPECT_EQ(browser.Control<CFSTree>(1165).SelectedFolder(), results);
 }
 
 TEST_F(Browser, SelectsAFolderThatIsClickedWhileItsDriveIsSilent) {

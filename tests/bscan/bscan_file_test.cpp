@@ -413,7 +413,7 @@ TEST(BScanFile, IsReplacedOnlyWithALeaveWhenItsPicturesAreGone) {
     EXPECT_EQ(saved.Code, ResultCode::Cancelled);
     EXPECT_EQ(FileReader::LoadBytes(path), old.Bytes());
     ASSERT_TRUE(saved.Waiting);
-    EXPECT_EQ(CommitFile(saved.Waiting), ResultCode::Ok);
+    EXPECT_EQ(CommitFile(saved.Waiting, context), ResultCode::Ok);
     saved = {};
     EXPECT_EQ(OpenInspection(path, context).Code, ResultCode::Ok);
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 1);

@@ -1,5 +1,6 @@
 #include "support/silent_drive.h"
 #include "ui/buttons.h"
+#include "ui/modal.h"
 #include "ui/progress.h"
 #include "views/bscan/bscan_file.h"
 #include "views/scan/scan_file.h"
@@ -10,6 +11,7 @@
 #include <QSemaphore>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QThread>
 
 #include <gtest/gtest.h>
 
@@ -60,6 +62,25 @@ TEST_F(SilentDriveTest, TheOperatorGivesUpASaveToIt) {
     EXPECT_TRUE(IsSoonCancelled());
 }
 
+/// Only a drive that makes no nameless files shows the fault.
+TEST_F(SilentDriveTest, TheOperatorGivesUpASaveThatStillComputes) {
+    Window.show();
+    const auto save = [this](JobContext& context) {
+        return SaveScanFile(Path, context, [&](FileWriter& file) {
+            file.Write(4711);
+            Drive.emplace(Folder.path());
+            while (!context.StopRequested())
+                QThread::msleep(10);
+            context.ThrowIfStopped();
+            return QStringList();
+        });
+    };
+    Work.Start(&Window, {.File = Path}, save,
+               [this](std::future<ScanSaved>& outcome) { Result = outcome.get().Code; });
+    PressCancel();
+    EXPECT_TRUE(IsSoonCancelled());
+}
+
 TEST_F(SilentDriveTest, AnotherWindowFindsANameMeanwhile) {
     QSemaphore end;
     Work.Start(
@@ -81,11 +102,11 @@ TEST_F(SilentDriveTest, TheOperatorGivesUpOpeningAFileOfIt) {
     EXPECT_TRUE(IsSoonCancelled());
 }
 
-TEST_F(SilentDriveTest, TheOperatorGivesUpAReport) {
+TEST_F(SilentDriveTest, NobodyButTheOperatorGivesUpAReport) {
     Window.show();
     Drive.emplace(Folder.path());
-    QTimer::singleShot(0, &Window, PressCancel);
-    EXPECT_EQ(SaveInJob(&Window, Path, "flaws"), ResultCode::Cancelled);
+    QTimer::singleShot(4000, &Window, PressCancel); // it may only be busy
+    EXPECT_EQ(SaverOf(&Window)({}, Path), ResultCode::Cancelled);
 }
 
 TEST_F(SilentDriveTest, NobodyWaitsForASaveToItWhenTheProgramEnds) {
@@ -95,6 +116,16 @@ TEST_F(SilentDriveTest, NobodyWaitsForASaveToItWhenTheProgramEnds) {
     time.start();
     Save();
     EXPECT_EQ(Result, ResultCode::SystemError);
+    EXPECT_LT(time.elapsed(), 20'000);
+}
+
+TEST_F(SilentDriveTest, NobodyWaitsForAReportToItWhenTheProgramEnds) {
+    Window.show();
+    Drive.emplace(Folder.path());
+    QTimer::singleShot(500, &Window, [] { AfterAllDialogs([] {}); });
+    QElapsedTimer time;
+    time.start();
+    EXPECT_EQ(SaverOf(&Window)({}, Path), ResultCode::SystemError);
     EXPECT_LT(time.elapsed(), 20'000);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/notice_box.h"
+#include "ui/progress.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -41,4 +42,16 @@ public:
     size_t Button = 0;       ///< the place of the button that answers
     bool AnswersNews = true; ///< of devices
     QStringList Texts;
+};
+
+/// Cancels whatever takes long.
+class ImpatientOperator : public QTimer {
+public:
+    ImpatientOperator() {
+        callOnTimeout([] {
+            if (auto* display = qobject_cast<CProgressDlg*>(QApplication::activeModalWidget()))
+                display->reject();
+        });
+        start(100);
+    }
 };

@@ -370,6 +370,7 @@ TEST_F(FileDialogs, WaitForNoSilentDrive) {
     QSettings(QSettings::UserScope, QStringLiteral("QtProject")) // by whichever program
         .setValue(QStringLiteral("FileDialog/lastVisited"), QUrl::fromLocalFile(In("beside")));
     constexpr int ListersTime = 300; // until it waits for the drive, if that is asked
+    const ImpatientOperator impatient;
     DialogScript inspector;
     inspector.In<QFileDialog>([&](QFileDialog& dialog) {
         const auto wait = inspector.Hold();

@@ -1,5 +1,6 @@
 #include "foundation/exceptions.h"
 #include "ui/buttons.h"
+#include "ui/modal.h"
 #include "ui/progress.h"
 
 #include <QApplication>
@@ -57,6 +58,44 @@ TEST(Progress, JobBlocksItsWindowUntilItIsDone) {
     goOn = true;
     EXPECT_TRUE(QTest::qWaitFor([&] { return result == 42; }, 30000));
     EXPECT_FALSE(QApplication::activeModalWidget());
+}
+
+TEST(Progress, AReportIsFinishedWhenItsWindowHasToGo) {
+    QWidget window;
+    window.show();
+    bool isFree = false;
+    QTimer::singleShot(0, &window, [&] { AfterDialogs(&window, [&] { isFree = true; }); });
+    const auto save = [](const JobContext& context) {
+        QThread::sleep(2);
+        return context.StopRequested() ? ResultCode::Cancelled : ResultCode::Ok;
+    };
+    EXPECT_EQ(SaveInJob(&window, QStringLiteral("/tmp/report.pdf"), save), ResultCode::Ok);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isFree; }, 30000));
+}
+
+/// It ends beneath another window's dialog, and waits for that.
+TEST(Progress, ASaveThatHasEndedBeneathAnotherDialogTakesNobodysKeys) {
+    QWidget scan, browser, third;
+    for (QWidget* window : {&scan, &browser, &third})
+        window->show();
+    QDialog settings(&browser);
+    bool keepsKeys = false;
+    QTimer::singleShot(0, &browser, [&] {
+        QTimer::singleShot(1500, &settings, [&] {
+            third.activateWindow();
+            EXPECT_TRUE(QTest::qWaitForWindowActive(&third));
+            QTest::qWait(500);
+            keepsKeys = third.isActiveWindow();
+            settings.accept();
+        });
+        RunModal(settings);
+    });
+    const auto save = [](const JobContext&) {
+        QThread::sleep(2);
+        return ResultCode::Ok;
+    };
+    EXPECT_EQ(SaveInJob(&scan, QStringLiteral("/tmp/report.pdf"), save), ResultCode::Ok);
+    EXPECT_TRUE(keepsKeys);
 }
 
 /// A window that opens a file finds its place and size while it reads.

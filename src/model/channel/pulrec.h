@@ -375,7 +375,8 @@ public:
     /// Reads into a fresh channel first: on any failure this one stays as it was.
     ResultCode ReadRecord(FileReader& file, const ReadOptions& options);
     ResultCode LoadSettingsFile(const QString& path, CameraFrameSet* cameraFrames = nullptr);
-    ResultCode SaveSettingsFile(const QString& path, const WriteOptions& options) const;
+    ResultCode SaveSettingsFile(const QString& path, const WriteOptions& options,
+                                const FileSaver& save = &FileWriter::SaveTo) const;
     ResultCode OpenTemplate(const QString& path);
     /// Without a context under the one that the channel was loaded from.
     void SaveToRegistry(const std::optional<QString>& context = {}) const;

@@ -577,12 +577,13 @@ ResultCode CPulrec::LoadSettingsFile(const QString& path, CameraFrameSet* camera
     return noFile ? ResultCode::Damaged : result;
 }
 
-ResultCode CPulrec::SaveSettingsFile(const QString& path, const WriteOptions& options) const {
+ResultCode CPulrec::SaveSettingsFile(const QString& path, const WriteOptions& options,
+                                     const FileSaver& save) const {
     WriteOptions fileOptions = options;
     fileOptions.MotorPositions = NameTellsMotorPositions(path).value_or(options.MotorPositions);
     FileWriter file;
     WriteRecord(file, fileOptions);
-    return file.SaveTo(path);
+    return save(file, path);
 }
 
 ResultCode CPulrec::OpenTemplate(const QString& path) {

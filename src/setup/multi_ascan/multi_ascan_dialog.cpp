@@ -17,6 +17,7 @@
 #include "ui/message_box.h"
 #include "ui/pictures.h"
 #include "ui/product_caption.h"
+#include "ui/progress.h"
 #include "ui/screen_tools.h"
 #include "ui/zoom.h"
 
@@ -370,7 +371,7 @@ bool CDLG_MultiAscan::Save() {
     if (!path)
         return false;
     SetDefaultFolderOf(this, SplitFilePath(*path).folder);
-    const ResultCode result = SaveViewPackage(*path, package);
+    const ResultCode result = SaveViewPackage(*path, package, SaverOf(this));
     TellFailure(this, LangText(Text::FileNotSaved), *path, result);
     if (result == ResultCode::Ok && m_live) {
         RememberViewsInFile();

@@ -139,7 +139,7 @@ ResultCode OpenViewPackage(const QString& path, ViewPackage& package) {
     });
 }
 
-ResultCode SaveViewPackage(const QString& path, const ViewPackage& package) {
+ResultCode SaveViewPackage(const QString& path, const ViewPackage& package, const FileSaver& save) {
     return GuardFileOperation([&] {
         std::vector<ZipContent> members = PackageMembers(
             GridFormat, package.WideChannel, int32_t(package.Panes.size()), package.AScanLogic);
@@ -147,6 +147,6 @@ ResultCode SaveViewPackage(const QString& path, const ViewPackage& package) {
             members.push_back({PaneMember(i), PackPane(package.Panes[i])});
         FileWriter file;
         file.WriteBytes(ZipFiles(members, GridFormat.Password));
-        return file.SaveTo(path);
+        return save(file, path);
     });
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/result_code.h"
+#include "foundation/file_writer.h"
 
 #include <QByteArray>
 #include <QString>
@@ -40,4 +40,5 @@ void TakeRecord(CPulrec& channel, const QByteArray& record);
 /// Checks the whole file, every channel too. Unless IsRead(result), `package` stays as it was.
 ResultCode OpenViewPackage(const QString& path, ViewPackage& package);
 /// A file that is there stays until the new one is complete.
-ResultCode SaveViewPackage(const QString& path, const ViewPackage& package);
+ResultCode SaveViewPackage(const QString& path, const ViewPackage& package,
+                           const FileSaver& save = &FileWriter::SaveTo);

@@ -12,6 +12,7 @@
 #include "ui/file_dialog.h"
 #include "ui/message_box.h"
 #include "ui/pictures.h"
+#include "ui/progress.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
 
@@ -257,7 +258,7 @@ void CDLG_MultiChannel::OnSave() {
     const auto path = RememberSetupFolder(ShowSaveFileDialog(this, SetupFileOptions()));
     if (!path)
         return;
-    const ResultCode result = file.SaveTo(*path);
+    const ResultCode result = SaverOf(this)(file, *path);
     if (result == ResultCode::Ok)
         m_list.SetupFile.Path = *path;
     TellFailure(this, LangText(Text::FileNotSaved), *path, result);

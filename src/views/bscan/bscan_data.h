@@ -96,7 +96,7 @@ public:
 
     /// The depths as text, one item a column. `path`: what the text names as its file.
     QString ExportText(const QString& path) const;
-    ResultCode ExportCsv(const QString& path) const;
+    ResultCode ExportCsv(const QString& path, const FileSaver& save = &FileWriter::SaveTo) const;
 
     // --- For readers, which evaluate the columns when all are there
     void SetColumnCount(int count);

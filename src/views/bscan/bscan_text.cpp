@@ -46,9 +46,9 @@ QString BScanData::ExportText(const QString& path) const {
     return text;
 }
 
-ResultCode BScanData::ExportCsv(const QString& path) const {
+ResultCode BScanData::ExportCsv(const QString& path, const FileSaver& save) const {
     QDir().mkpath(SplitFilePath(path).folder); // when that fails, so does the file
     FileWriter file;
     file.WriteBytes(CsvBytes(ExportText(path)));
-    return file.SaveTo(path);
+    return save(file, path);
 }

@@ -192,12 +192,7 @@ void CBScanPPDlg::ExportToCsv() {
     const std::optional<QString> path = AskCsvPath();
     if (!path)
         return;
-    ResultCode result;
-    {
-        const WaitCursor busy;
-        result = m_scan->Data()->ExportCsv(*path);
-    }
-    TellExported(*path, result);
+    TellExported(*path, m_scan->Data()->ExportCsv(*path, SaverOf(this)));
 }
 
 // --- The file

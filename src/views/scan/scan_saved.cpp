@@ -1,8 +1,9 @@
 #include "views/scan/scan_saved.h"
 
-#include "foundation/file_writer.h"
 #include "foundation/language.h"
+#include "platform/safe_file.h"
 #include "ui/message_box.h"
+#include "ui/progress.h"
 
 ScanSaved Settled(QWidget* window, ScanSaved saved) {
     const std::shared_ptr<SafeFile> file = std::exchange(saved.Waiting, nullptr);
@@ -11,7 +12,8 @@ ScanSaved Settled(QWidget* window, ScanSaved saved) {
     saved.UnreadablePictures.clear(); // he is told now
     if (ModalMessageBox(window, LangText(Text::ReplaceWithoutPicturesQuestion),
                         MessageIcon::Question, MessageButtons::YesElseNo) == IDYES)
-        saved.Code = CommitFile(file);
+        saved.Code = SaveInJob(window, file->Path(),
+                               [&](const JobContext& job) { return CommitFile(file, job); });
     return saved;
 }
 

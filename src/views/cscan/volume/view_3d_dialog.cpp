@@ -10,6 +10,7 @@
 #include "ui/file_dialog.h"
 #include "ui/message_box.h"
 #include "ui/pictures.h"
+#include "ui/progress.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
 
@@ -234,7 +235,7 @@ void CDLG_3DView::OnSave() {
         return TellFailure(this, LangText(Text::FileNotSaved), *path, LangText(Text::NoOpenGl));
     FileWriter file;
     file.WriteBytes(jpeg.data());
-    TellFailure(this, LangText(Text::FileNotSaved), *path, file.SaveTo(*path));
+    TellFailure(this, LangText(Text::FileNotSaved), *path, SaverOf(this)(file, *path));
 }
 
 void CDLG_3DView::OnPrint() {

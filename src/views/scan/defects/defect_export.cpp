@@ -6,11 +6,13 @@
 #include "report/print_report.h"
 #include "ui/file_dialog.h"
 #include "ui/message_box.h"
+#include "ui/progress.h"
 
 static const QString BetweenSearchTexts = QStringLiteral("; ");
 
 ResultCode ExportDefectsToExcel(const QString& path, const DefectMap& defects,
-                                const DefectColumns& columns, const QStringList& search) {
+                                const DefectColumns& columns, const QStringList& search,
+                                const FileSaver& save) {
     ExcelSheet sheet(QStringLiteral("Map Data"));
     sheet.SetCell(0, 0, QStringLiteral("Pelvista"));
     sheet.SetCell(0, 1, LangText(Text::DefectsTitle));
@@ -23,11 +25,12 @@ ResultCode ExportDefectsToExcel(const QString& path, const DefectMap& defects,
             sheet.SetNumber(++row, i, column.Value(defect)); // all but the status are some
         ++i;
     }
-    return sheet.Save(path);
+    return sheet.Save(path, save);
 }
 
 ResultCode ExportDefectsToText(const QString& path, const DefectMap& defects,
-                               const DefectColumns& columns, const QStringList& search) {
+                               const DefectColumns& columns, const QStringList& search,
+                               const FileSaver& save) {
     constexpr int IdWidth = 15, ValueWidth = 30;
     const QString lineBreak = QStringLiteral("\r\n");
     QString text;
@@ -44,7 +47,7 @@ ResultCode ExportDefectsToText(const QString& path, const DefectMap& defects,
     }
     FileWriter file;
     file.WriteBytes(text.toUtf8());
-    return file.SaveTo(path);
+    return save(file, path);
 }
 
 void ExportDefects(QWidget* window, const QString& folder, const DefectMap& defects,
@@ -55,9 +58,10 @@ void ExportDefects(QWidget* window, const QString& folder, const DefectMap& defe
     if (!path)
         return;
     if (GetFileExtension(*path).compare(text.Extension, Qt::CaseInsensitive) != 0)
-        TellSaved(window, *path, ExportDefectsToExcel(*path, defects, columns, search),
+        TellSaved(window, *path,
+                  ExportDefectsToExcel(*path, defects, columns, search, SaverOf(window)),
                   Text::ExcelFileSaved);
     else // nothing is told of a success
         TellFailure(window, LangText(Text::FileNotSaved), *path,
-                    ExportDefectsToText(*path, defects, columns, search));
+                    ExportDefectsToText(*path, defects, columns, search, SaverOf(window)));
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/result_code.h"
+#include "foundation/file_writer.h"
 #include "views/scan/defects/defect_columns.h"
 
 class QWidget;
@@ -10,10 +10,12 @@ class QWidget;
 
 /// A workbook with a row for each defect.
 ResultCode ExportDefectsToExcel(const QString& path, const DefectMap& defects,
-                                const DefectColumns& columns, const QStringList& search = {});
+                                const DefectColumns& columns, const QStringList& search = {},
+                                const FileSaver& save = &FileWriter::SaveTo);
 /// Columns of fixed width; UTF-8 with CR LF.
 ResultCode ExportDefectsToText(const QString& path, const DefectMap& defects,
-                               const DefectColumns& columns, const QStringList& search = {});
+                               const DefectColumns& columns, const QStringList& search = {},
+                               const FileSaver& save = &FileWriter::SaveTo);
 
 /// What an export button does: asks for the name of a sheet or a text file, writes it, and tells
 /// the operator how that ended.

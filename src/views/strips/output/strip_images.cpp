@@ -70,13 +70,13 @@ QImage RenderStripRange(const StripInspection& inspection, const std::vector<int
     return image;
 }
 
-ResultCode SaveBitmap(const QImage& image, const QString& path) {
+ResultCode SaveBitmap(const QImage& image, const QString& path, const FileSaver& save) {
     return GuardFileOperation([&] {
         QBuffer bytes;
         if (!image.save(&bytes, "BMP"))
             return ResultCode::OutOfMemory;
         FileWriter file;
         file.WriteBytes(bytes.data());
-        return file.SaveTo(path);
+        return save(file, path);
     });
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/result_code.h"
+#include "foundation/file_writer.h"
 #include "views/strips/strip_inspection.h"
 
 #include <QImage>
@@ -19,4 +19,4 @@ QImage RenderStripRange(const StripInspection& inspection, const std::vector<int
                         const StripImageLayout& layout, int from, int to);
 
 /// A failure leaves an earlier file as it was.
-ResultCode SaveBitmap(const QImage& image, const QString& path);
+ResultCode SaveBitmap(const QImage& image, const QString& path, const FileSaver& save);

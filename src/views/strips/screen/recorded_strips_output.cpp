@@ -4,6 +4,7 @@
 #include "report/print_report.h"
 #include "ui/display_services.h"
 #include "ui/message_box.h"
+#include "ui/progress.h"
 #include "views/bscan/recorded_bscan.h"
 #include "views/strips/fft/recorded_fft.h"
 #include "views/strips/output/strip_hand_over.h"
@@ -27,18 +28,15 @@ void CDLG_MultiStripPP::SaveStripsImage(ColumnRange range) {
                                   .Prefix = QStringLiteral("Snap")});
     if (!path)
         return;
-    ResultCode result;
-    {
+    const QImage image = [&] {
         const WaitCursor busy;
         const std::vector<int> strips = m_inspection->VisibleStrips();
         const StripGeometry& geometry = m_chart.Geometry();
-        result = SaveBitmap(
-            RenderStripRange(*m_inspection, strips,
-                             {geometry, m_chart.StripAt(strips.front()).GetStripThickness()},
-                             geometry.ContentOf(range.First), geometry.ContentOf(range.End)),
-            *path);
-    }
-    TellFailure(this, LangText(Text::ExportFailed), *path, result);
+        return RenderStripRange(*m_inspection, strips,
+                                {geometry, m_chart.StripAt(strips.front()).GetStripThickness()},
+                                geometry.ContentOf(range.First), geometry.ContentOf(range.End));
+    }();
+    TellFailure(this, LangText(Text::ExportFailed), *path, SaveBitmap(image, *path, SaverOf(this)));
 }
 
 // --- Other views
