@@ -83,11 +83,12 @@ void FileSection::ReadAt(int64_t position, std::span<std::byte> buffer) const {
 }
 
 size_t FileSection::ReadSome(int64_t place, std::span<std::byte> buffer) const {
+    constexpr size_t Piece = 1 << 17; // a slow drive answers between two of them
+    buffer = buffer.first(std::min(buffer.size(), Piece));
     if (const size_t count = m_file->ReadWithoutDrive(place, buffer))
         return count;
-    constexpr size_t Piece = 1 << 17; // a slow drive answers between two of them
     const auto read = [file = m_file, place,
-                       bytes = std::vector<std::byte>(std::min(buffer.size(), Piece))]() mutable {
+                       bytes = std::vector<std::byte>(buffer.size())]() mutable {
         bytes.resize(file->Read(place, bytes));
         return std::move(bytes);
     };

@@ -64,7 +64,7 @@ bool IsMediumOut(const QString& folder) {
 /// read.
 static std::optional<size_t> DigestOf(const std::string& path, int64_t size) {
     std::ifstream file(path, std::ios::binary);
-    std::string piece(1 << 20, 0);
+    std::string piece(1 << 17, 0); // a slow drive answers between two of them
     size_t digest = 0;
     for (int64_t left = size; left > 0 && file; left -= file.gcount()) {
         file.read(piece.data(), std::min(left, std::ssize(piece)));
