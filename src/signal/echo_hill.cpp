@@ -113,7 +113,8 @@ double EchoHill::Difference(std::span<const float> others, int from, int late) c
     return scale > 0 ? other / (scale * scale * own) : std::numeric_limits<double>::max();
 }
 
-/// The last place up to another where a stretch of that length begins as high as it ends.
+/// The last place up to another where a stretch of that length begins as high as it ends. What
+/// rises again in its second half belongs to the next echo.
 static double WhereLevel(std::span<const float> hill, double place, double length) {
     const auto height = [&](double at) {
         const size_t whole = size_t(at);
@@ -121,7 +122,12 @@ static double WhereLevel(std::span<const float> hill, double place, double lengt
                    ? std::lerp(double(hill[whole]), double(hill[whole + 1]), at - double(whole))
                    : 0;
     };
-    const auto fall = [&](double from) { return height(from) - height(from + length); };
+    const auto fall = [&](double from) {
+        double lowest = height(from + length);
+        for (double at = from + length - 1; at > from + length / 2; --at)
+            lowest = std::min(lowest, height(at));
+        return height(from) - lowest;
+    };
     const double first = std::max(place - length / 2, 1.0);
     while (place > first && fall(place - 1) >= 0)
         --place;

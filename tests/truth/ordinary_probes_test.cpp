@@ -552,17 +552,18 @@ TEST(OrdinaryProbes, AFlawCloseToTheBackWallIsNotTakenForIt) {
 TEST(OrdinaryProbes, AFlawIsNotTooDeepBehindASurfaceFarTooHighForTheReceiver) {
     for (const int generation : {1, 2})
         for (const double surface : {3.0, 8.0, 12.0})
-            for (const double above : {1.5, 2.0, 2.6}) {
+            for (const auto& [frequency, above] :
+                 {std::pair{5.0, 1.5}, {5.0, 2.0}, {5.0, 2.6}, {4.0, 3.3}}) {
                 SCOPED_TRACE(testing::Message()
-                             << "generation " << generation << ", " << above
-                             << " mm above it, surface " << surface << " times as high");
-                const Probe probe{.Frequency = 5,
+                             << "generation " << generation << ", " << frequency << " MHz, "
+                             << above << " mm above it, surface " << surface << " times as high");
+                const Probe probe{.Frequency = frequency,
                                   .Generation = generation,
                                   .Mode = MeasuringMode::Flank,
                                   .With = {.Cycles = 3, .Clipping = 100},
                                   .Gate = 15,
                                   .Surface = surface};
-                EXPECT_LT(Deepest(probe, above, 0.6), Wall - above + Right(5, probe.Range));
+                EXPECT_LT(Deepest(probe, above, 0.6), Wall - above + Right(frequency, probe.Range));
             }
 }
 
