@@ -254,6 +254,16 @@ TEST(MotorScreen, ASilenceCostsWhatWasPassedMeanwhileAndItIsTold) {
     }
 }
 
+/// Also of the corners of its rings, which it only touches.
+TEST(MotorScreen, ASpiralThatIsNotWholeTellsOfAllItsEmptyCells) {
+    MotorDesk desk(MotorPatch(ScanPattern::Spiral), 2, 1);
+    desk.StartAndRecord();
+    desk.Order("send 8198"); // at the end of its path
+    ASSERT_TRUE(desk.Ends());
+    EXPECT_THAT(desk.Status().toStdString(),
+                HasSubstr(QString("in %1 of its 96 cells").arg(96 - desk.Count()).toStdString()));
+}
+
 TEST(MotorScreen, SaysWhereTheMotorStands) {
     for (const auto& [habit, stands] :
          {std::pair{"habit aside 0.1", "The motor stands at X 17.40, Y 9.20 mm. "

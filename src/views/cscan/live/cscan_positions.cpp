@@ -184,29 +184,3 @@ void CountFrom(MotorPlace motor, const MotorPositioning& setup, CEncoderList& en
     set(setup.XAxis, place.X);
     set(setup.YAxis, place.Y);
 }
-
-PassedCells CellsPassed(const MotorPositioning& setup, const CScanData& scan) {
-    PassedCells passed;
-    std::vector<bool> met(scan.Grid().CellCount());
-    const std::vector<MOTOR_POINT> path = BuildPath(setup.Scan);
-    for (size_t i = 1; i < path.size(); i += RunsInLines(setup) ? 2 : 1) {
-        const ProbePosition from = ByMotor(setup, {path[i - 1].x, path[i - 1].y});
-        const ProbePosition to = ByMotor(setup, {path[i].x, path[i].y});
-        const bool alongX = std::abs(to.X - from.X) > std::abs(to.Y - from.Y);
-        const auto along = alongX ? &ProbePosition::X : &ProbePosition::Y;
-        const auto [begin, end] = std::minmax(from.*along, to.*along);
-        for (double cells = std::round(begin / setup.Index); (cells + 0.5) * setup.Index < end;
-             ++cells) {
-            ProbePosition middle = from;
-            middle.*along = (cells + 0.5) * setup.Index;
-            const auto place = IntoRegion(setup, middle);
-            const CScanCell cell = scan.Grid().CellAt({place->Y, place->X});
-            if (const size_t index = scan.Grid().IndexOf(cell); !met[index]) {
-                met[index] = true;
-                ++passed.All;
-                passed.Empty += !scan.Records().Find({cell.Column, cell.Row});
-            }
-        }
-    }
-    return passed;
-}

@@ -54,9 +54,3 @@ std::optional<ProbePosition> GetAScanPosition(const MotorPositioning& setup,
 
 /// From here on the encoders count from the place that the motor reports.
 void CountFrom(MotorPlace motor, const MotorPositioning& setup, CEncoderList& encoders);
-
-/// Those through whose middle a whole scan leads the probe.
-struct PassedCells {
-    int All = 0, Empty = 0;
-};
-PassedCells CellsPassed(const MotorPositioning& setup, const CScanData& scan);

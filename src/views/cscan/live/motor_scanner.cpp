@@ -293,13 +293,15 @@ void MotorScanner::ClearScan() {
     m_screen.ClearScan();
 }
 
+/// Each pattern leads through all cells; the set-up refuses a pitch that would leave some out.
 void MotorScanner::OnArrived() {
     const CScanData* scan = m_screen.Plan().Data();
-    if (const PassedCells cells = scan ? CellsPassed(m_positioning, *scan) : PassedCells();
-        cells.Empty > 0)
-        m_screen.Services().ShowStatusMessage(
-            CCScanLogic::Of(CScanKind::MotorXY).GetName(),
-            LangText(Text::CellsAreEmpty).arg(cells.Empty).arg(cells.All));
+    if (!scan)
+        return;
+    const size_t all = scan->Grid().CellCount(), empty = all - scan->Records().Count();
+    if (empty > 0)
+        m_screen.Services().ShowStatusMessage(CCScanLogic::Of(CScanKind::MotorXY).GetName(),
+                                              LangText(Text::CellsAreEmpty).arg(empty).arg(all));
 }
 
 void MotorScanner::ShowLinkState(Text what) {
