@@ -499,6 +499,21 @@ TEST(CScanArea, CountsWhatThePictureShows) {
     EXPECT_NEAR(measure().meanValue, 7, 0.01);
 }
 
+TEST(CScanArea, DepthsTellHowMuchOfItSentNone) {
+    const auto scan = EmptyScan(CXYScanSettings{.ScanIdx = 10, .RegionWidth = 10});
+    scan->AddRecord({0, 0}, MadeTrace{{120, 400}});
+    scan->AddRecord({0, 1}, MadeTrace{}); // a pit's steep side; the third cell was never scanned
+    const auto empty = [&](int width) {
+        const QPolygon cells(QList<QPoint>{{0, 0}, {width, 0}, {width, 50}, {0, 50}});
+        return ComputeAreaMeasurement(*scan, {500, 50}, cells).value().emptyText.toStdString();
+    };
+    EXPECT_EQ(empty(150), "") << "an area of amplitudes is that of the echoes";
+    scan->View.DistanceMap = true;
+    EXPECT_EQ(empty(50), "");
+    EXPECT_EQ(empty(100), ": 50.0 %"); // behind a word that tests of data don't have
+    EXPECT_EQ(empty(150), ": 66.7 %");
+}
+
 TEST(CScanArea, ABarStandsWhereItsDecibelsAre) {
     const QPolygon cell(QList<QPoint>{{0, 0}, {50, 0}, {50, 50}, {0, 50}});
     for (const bool overCurve : {false, true}) {

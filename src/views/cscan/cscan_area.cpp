@@ -1,5 +1,6 @@
 #include "views/cscan/cscan_area.h"
 
+#include "foundation/language.h"
 #include "views/cscan/cscan_data.h"
 #include "views/cscan/cscan_pictures.h"
 
@@ -132,6 +133,10 @@ std::optional<CScanArea> ComputeAreaMeasurement(const CScanData& data, QSize pla
     area.areaText = QStringLiteral("S = %1 %2²")
                         .arg(QString::number(area.area, 'f', 2),
                              area.inchUnits ? QStringLiteral("in") : QStringLiteral("cm"));
+    if (area.pixelCount < pixels)
+        area.emptyText =
+            LangText(Text::NoData) +
+            QStringLiteral(": %1 %").arg(100 - 100.0 * area.pixelCount / double(pixels), 0, 'f', 1);
     return area;
 }
 

@@ -25,7 +25,8 @@ struct CScanArea {
     bool inchUnits = false;
     double area = 0; ///< square centimetres or square inches
     QString areaText;
-    QRect box; ///< in the pixels that the polygon was given in
+    QString emptyText; ///< how much of it has no value, where a part has none
+    QRect box;         ///< in the pixels that the polygon was given in
 
     // The control adds these.
     QImage polygonImage; ///< of the box, hatched outside the polygon; never mirrored

@@ -98,6 +98,7 @@ void DrawFigures(QPainter& painter, const CScanArea& area, int x, int top) {
                  QStringLiteral("σ² = ") +
                      QString::number(area.meanSquareDeviation, 'f', inches ? 6 : 2));
     WriteCentred(painter, x, top + 2 * Line, area.areaText);
+    WriteCentred(painter, x, top + 3 * Line, area.emptyText);
 }
 
 void DrawHistogramAxes(QPainter& painter, const CScanArea& area) {
