@@ -115,7 +115,8 @@ void CMainMenu::OnSearch() {
     m_startup.Abort();
     m_connectTimer.stop();
     m_request.reset();
-    SetWaiting(false);
+    Client()->setEnabled(true);
+    setCursor(Qt::ArrowCursor);
     m_list.Clear();
     m_search.SendDiscoveryRequest();
     m_searchTimer.start();
@@ -143,7 +144,8 @@ void CMainMenu::OnDiscoveryReply(const DiscoveryReply& reply, const QHostAddress
     if (!reply.Compatible)
         return GiveUp(Text::HardwareNotCompatible);
     const Request request = *std::exchange(m_request, std::nullopt);
-    SetWaiting(true);
+    Client()->setEnabled(false);
+    setCursor(Qt::BusyCursor);
     m_startup.Begin(reply, request.Address.toString(), request.For);
     if (request.For == Purpose::Settings)
         LeaveScreen(this, MainMenuResult::Settings);

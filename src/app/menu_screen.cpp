@@ -79,7 +79,8 @@ void CMenuScreen::Refresh() {
     int id = ButtonIds;
     for (const MenuChoice& entry : m_table.Entries) {
         SetText(++id, LangText(entry.Label));
-        EnableControl(id, !entry.Enabled || entry.Enabled());
+        const bool isOffered = !entry.Enabled || entry.Enabled();
+        EnableControl(id, m_waiting ? entry.Label == Text::Back : isOffered);
     }
     SetText(HeadingId, m_table.Heading ? m_table.Heading() : QString());
     SetText(FootingId, m_table.Footing ? m_table.Footing() : QString());
@@ -110,12 +111,10 @@ void CMenuScreen::OnCommand(int id) {
 }
 
 void CMenuScreen::OnKey(InstrumentKey key) {
-    if (IsWaiting() && key != InstrumentKey::Escape)
-        return;
     m_lastKeys.push_back(key);
     if (m_lastKeys.size() > m_table.ServiceKeys.size())
         m_lastKeys.pop_front();
-    if (m_table.Service && m_lastKeys == m_table.ServiceKeys)
+    if (m_table.Service && m_lastKeys == m_table.ServiceKeys && !m_waiting)
         m_table.Service(*this);
     else if (key == InstrumentKey::Escape)
         OnCancel();
@@ -124,13 +123,19 @@ void CMenuScreen::OnKey(InstrumentKey key) {
 }
 
 void CMenuScreen::Press(int number) {
-    if (number >= 1 && number <= ButtonCount() && FindControl(ButtonIds + number)->isEnabled())
+    if (number < 1 || number > ButtonCount() || !FindControl(ButtonIds + number)->isEnabled())
+        return;
+    if (m_waiting)
+        OnCancel();
+    else
         m_table.Entries[size_t(number - 1)].Action(*this);
 }
 
 void CMenuScreen::SetWaiting(bool waiting) {
-    Client()->setEnabled(!waiting);
+    const FocusGuard focus(*this);
+    m_waiting = waiting;
     setCursor(waiting ? Qt::BusyCursor : Qt::ArrowCursor);
+    Refresh();
 }
 
 void CMenuScreen::Calibrate(CalibrationKind kind, CalibrationFile file, std::function<void()> ready,
@@ -149,7 +154,7 @@ void CMenuScreen::Calibrate(CalibrationKind kind, CalibrationFile file, std::fun
 }
 
 void CMenuScreen::OnCancel() {
-    if (IsWaiting()) {
+    if (m_waiting) {
         m_exchange.Cancel();
         return SetWaiting(false);
     }

@@ -51,8 +51,8 @@ public:
 
     explicit CMenuScreen(MenuTable table);
 
-    /// Sends the calibration and takes nothing but Esc until the instrument is ready for it; then
-    /// comes `ready`. Otherwise the operator is told, and the menu is free again.
+    /// Sends the calibration and takes nothing but Back and Esc until the instrument is ready for
+    /// it; then comes `ready`. Otherwise the operator is told, and the menu is free again.
     void Calibrate(CalibrationKind kind, CalibrationFile file, std::function<void()> ready,
                    bool forAnyFile = false);
 
@@ -61,8 +61,6 @@ public:
 protected:
     /// Shows what the table says now.
     void Refresh();
-    void SetWaiting(bool waiting);
-    bool IsWaiting() const { return !Client()->isEnabled(); }
     /// How much room a subclass needs above the buttons, and what it puts there.
     virtual int HeadHeight() const;
     virtual void PlaceHead(const QRect& head) { PlaceControl(HeadingId, head); }
@@ -76,8 +74,10 @@ protected:
 private:
     int ButtonCount() const { return int(m_table.Entries.size()); }
     void Press(int number);
+    void SetWaiting(bool waiting);
 
     MenuTable m_table; ///< without the entries that are not shown
     std::deque<InstrumentKey> m_lastKeys;
+    bool m_waiting = false;
     CalibrationExchange m_exchange;
 };

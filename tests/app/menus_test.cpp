@@ -20,6 +20,7 @@
 #include <QRadioButton>
 #include <QScopeGuard>
 #include <QTemporaryDir>
+#include <QTest>
 
 #include <gmock/gmock.h>
 
@@ -158,6 +159,32 @@ TEST_F(MenuTest, WaitForACalibrationUntilEscAndNotForTheOneBefore) {
     ASSERT_TRUE(Reach(ScreenCode::BScanChannel));
     EXPECT_GE(waiting.elapsed(), 6000);
     EXPECT_EQ(boxes.Texts, QStringList());
+}
+
+TEST_F(MenuTest, AreFreedByBackAndEscWhateverTheInstrumentAnswersThen) {
+    RunningSimulator& simulator = AddInstrument();
+    ASSERT_TRUE(Operate());
+    Press(Key::F2);
+    ASSERT_TRUE(Reach(ScreenCode::ScansMenu));
+    NavigationScreen()->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(NavigationScreen()));
+    simulator.Order("habit ready 60000");
+    const std::function<void()> waysOut[] = {[] { Button(5).click(); }, [] { Press(Key::F5); },
+                                             [] { Press(Key::Escape); }};
+    for (const auto& giveUp : waysOut) {
+        Button(5).setFocus();
+        Button(1).setFocus(Qt::TabFocusReason);
+        for (int press = 0; press < 2; ++press) // as some do to be sure
+            QTest::keyClick(NavigationScreen()->focusWidget(), Qt::Key_Return);
+        Press(Key::F2);
+        ASSERT_TRUE(WaitUntil([&] { return Calibrations(simulator).back() == "71/15"; }));
+        EXPECT_FALSE(Button(1).isEnabled());
+        giveUp();
+        EXPECT_TRUE(Button(1).isEnabled());
+        simulator.Order("send 8194 0f");
+        EXPECT_TRUE(WaitUntil([&] { return Calibrations(simulator).back() == "0"; }));
+        ASSERT_TRUE(Reach(ScreenCode::ScansMenu));
+    }
 }
 
 TEST_F(MenuTest, TellOfAPulserAlarmThatComesWhileTheyAreOpen) {
