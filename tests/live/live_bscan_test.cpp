@@ -1038,6 +1038,9 @@ TEST_P(LiveBScanScreen, OpensItsFileAndComesBack) {
         ASSERT_TRUE(Comes("CBScanPPDlg"));
         EXPECT_TRUE(WaitUntil([] { return NavigationScreen()->isMaximized(); }));
         EXPECT_FALSE(InstrumentLink().IsStreaming());
+        Order("send 8194 0f"); // the live screen's calibration is answered late
+        EXPECT_FALSE(
+            WaitUntil([] { return dynamic_cast<CBScanDialog*>(NavigationScreen()); }, 300));
         if (byKey)
             PressKeys(*NavigationScreen(), {Key::Escape});
         else

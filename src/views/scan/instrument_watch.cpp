@@ -10,7 +10,8 @@ InstrumentWatch::InstrumentWatch(QWidget& screen) : m_screen(screen) {
 }
 
 intptr_t InstrumentWatch::OnMessage(const Message& message) {
-    if (message.id == MessageId::InstrumentReady) {
+    // One that names a file answers a calibration of before.
+    if (message.id == MessageId::InstrumentReady && message.code == 0) {
         m_listening.reset();
         ReturnWhenFree();
     }

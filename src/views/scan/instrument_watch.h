@@ -7,8 +7,7 @@
 class QWidget;
 
 /// Hears the instrument for a recorded scan that was opened from its live screen. When the
-/// instrument reports that it is ready, the way leads back there; when its calibration file cannot
-/// be stored, to the main menu.
+/// instrument is ready anew by itself, the way leads back there.
 class InstrumentWatch : private MessageTarget {
 public:
     explicit InstrumentWatch(QWidget& screen);
