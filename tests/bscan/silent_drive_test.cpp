@@ -119,6 +119,14 @@ TEST_F(SilentDriveTest, NobodyWaitsForASaveToItWhenTheProgramEnds) {
     EXPECT_LT(time.elapsed(), 20'000);
 }
 
+TEST_F(SilentDriveTest, NobodyWaitsForASaveToItWhenItsWindowGoes) {
+    QElapsedTimer time;
+    time.start();
+    Save();
+    Work.Abandon();
+    EXPECT_LT(time.elapsed(), 20'000);
+}
+
 TEST_F(SilentDriveTest, NobodyWaitsForAReportToItWhenTheProgramEnds) {
     Window.show();
     Drive.emplace(Folder.path());
