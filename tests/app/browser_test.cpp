@@ -95,6 +95,23 @@ TEST_F(Browser, TheSelectedFileStaysWhereItIsWhileOthersCome) {
     EXPECT_EQ(files.visualRect(files.currentIndex()).top(), before);
 }
 
+TEST_F(Browser, TellsTheDatesOfTheFolderThatIsShown) {
+    for (const QString day : {"1", "2"}) {
+        QDir(folder.path()).mkdir(day);
+        QFile file(folder.filePath(day + "/a.lbsi"));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.setFileTime(QDate(2020, 1, day.toInt()).startOfDay(),
+                         QFileDevice::FileModificationTime);
+    }
+    CPPBrowser browser;
+    browser.show();
+    for (const QString day : {"1", "2"}) {
+        browser.Control<CFSTree>(1165).SelectPath(folder.filePath(day));
+        const QAbstractItemModel& files = *browser.Control<CFileListCtrl>(1015).model();
+        EXPECT_EQ(files.index(0, 2).data().toString().section('-', 0, 0), day);
+    }
+}
+
 TEST_F(Browser, ShowsTheParentOfAFolderThatIsGone) {
     QDir(folder.path()).mkpath(QStringLiteral("Job"));
     CPPBrowser browser;

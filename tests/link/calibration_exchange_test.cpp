@@ -35,12 +35,14 @@ TEST_F(Exchange, EndsOnceWithWhatTheInstrumentDid) {
     struct Case {
         QStringList Before, After; ///< orders around the start
         CalibrationAnswer Answer;
+        CalibrationExchange::Options Options = {};
     };
     const Case cases[] = {
         {{}, {}, Ready},
         {{"refuse on"}, {}, Refused},
         {{"silence on"}, {"lose"}, LinkLost},
         {{"send 4102 01"}, {}, Warning},
+        {{"habit ready 60000"}, {"send 8194 10"}, Ready, {.ReadyForAny = true}},
     };
     for (const Case& c : cases) {
         ConnectedInstrument instrument;
@@ -49,8 +51,9 @@ TEST_F(Exchange, EndsOnceWithWhatTheInstrumentDid) {
             instrument.Simulator.Order(order);
         std::vector<CalibrationAnswer> answers;
         CalibrationExchange exchange;
-        exchange.Start(CalibrationKind::LineScan, CalibrationFile::BScan,
-                       [&](CalibrationAnswer answer) { answers.push_back(answer); });
+        exchange.Start(
+            CalibrationKind::LineScan, CalibrationFile::BScan,
+            [&](CalibrationAnswer answer) { answers.push_back(answer); }, c.Options);
         for (const QString& order : c.After)
             instrument.Simulator.Order(order);
         EXPECT_TRUE(WaitUntil([&] { return !answers.empty(); }));
