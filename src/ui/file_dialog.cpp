@@ -331,9 +331,9 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (watched == windowHandle()) {
             const bool isKey = event->type() == QEvent::KeyPress;
-            if (!isKey && event->type() != QEvent::MouseButtonPress)
+            if (isKey ? IsTyped(*event) : event->type() != QEvent::MouseButtonPress)
                 return false;
-            // Who types only needs the folder that is shown.
+            // Who works at the name only needs the folder that is shown.
             const bool isSilent = isKey && m_name->hasFocus()
                                       ? !Answers(directory().path())
                                       : !std::ranges::includes(m_silent, SilentDrives());
@@ -353,6 +353,13 @@ protected:
 
 private:
     static constexpr int TypeColumn = 2, DateColumn = 3;
+
+    /// A letter of the name, for which nobody asks a drive.
+    bool IsTyped(const QEvent& event) const {
+        const auto& key = static_cast<const QKeyEvent&>(event);
+        return m_name->hasFocus() && !key.modifiers().testFlag(Qt::AltModifier) &&
+               !key.text().isEmpty() && key.text().front().isPrint();
+    }
 
     /// Qt would do so only for the whole name of a file that it lists.
     void EnableAccept() {

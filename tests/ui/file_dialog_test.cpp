@@ -397,11 +397,13 @@ TEST_F(FileDialogs, WaitForNoSilentDrive) {
                 ->setText(In("shown/seam.lbsi"));
             shown.emplace(In("shown"));
             QTest::keyClick(dialog.windowHandle(), Qt::Key_A);
+            ASSERT_TRUE(dialog.isVisible()) << "a letter is lost";
+            QTest::keyClick(dialog.windowHandle(), Qt::Key_Return);
         })
         .In<QFileDialog>([&](QFileDialog& dialog) {
             EXPECT_EQ(dialog.directory().path(), Paths::ResultsRoot());
             EXPECT_EQ(dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))->text(),
-                      QStringLiteral("seam.lbsi"));
+                      QStringLiteral("seam.lbsia"));
             dialog.reject();
         });
     EXPECT_EQ(saveIn(In("shown")), std::nullopt);
