@@ -35,9 +35,11 @@ static bool HoldsShares(const mntent& mount) {
 static std::set<QString> Mounted(bool (*isMeant)(const mntent&)) {
     std::set<QString> drives; // they may be mounted one over the other
     if (FILE* mounts = setmntent("/proc/self/mounts", "r")) {
-        while (const mntent* mount = getmntent(mounts))
-            if (isMeant(*mount))
-                drives.insert(QFile::decodeName(mount->mnt_dir));
+        mntent mount;
+        char text[4096];
+        while (getmntent_r(mounts, &mount, text, sizeof text))
+            if (isMeant(mount))
+                drives.insert(QFile::decodeName(mount.mnt_dir));
         endmntent(mounts);
     }
     return drives;

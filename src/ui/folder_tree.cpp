@@ -44,7 +44,7 @@ std::vector<SubFolder> SubFolders(const QString& path) {
         entries.next();
         const QFileInfo entry = entries.fileInfo();
         const bool isElsewhere =
-            entry.isSymLink() || drives.contains(here.filePath(entry.fileName()));
+            drives.contains(here.filePath(entry.fileName())) || entry.isSymLink();
         const bool isSilent = isElsewhere && !Answers(entry.filePath());
         if (isSilent || entry.isDir())
             folders.push_back({entry.filePath(), entry.fileName(), isSilent});
