@@ -331,7 +331,8 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (watched == windowHandle()) {
             const bool isKey = event->type() == QEvent::KeyPress;
-            if (isKey ? IsTyped(*event) : event->type() != QEvent::MouseButtonPress)
+            if (isKey ? IsForName(*static_cast<QKeyEvent*>(event))
+                      : event->type() != QEvent::MouseButtonPress)
                 return false;
             // Who works at the name only needs the folder that is shown.
             const bool isSilent = isKey && m_name->hasFocus()
@@ -354,11 +355,13 @@ protected:
 private:
     static constexpr int TypeColumn = 2, DateColumn = 3;
 
-    /// A letter of the name, for which nobody asks a drive.
-    bool IsTyped(const QEvent& event) const {
-        const auto& key = static_cast<const QKeyEvent&>(event);
-        return m_name->hasFocus() && !key.modifiers().testFlag(Qt::AltModifier) &&
-               !key.text().isEmpty() && key.text().front().isPrint();
+    /// Not one that leads out of the name, where Qt may ask a drive.
+    bool IsForName(const QKeyEvent& key) const {
+        constexpr auto Shortcut = Qt::ControlModifier | Qt::AltModifier;
+        constexpr int Others[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_F11,
+                                  Qt::Key_Escape, Qt::Key_Tab,   Qt::Key_Backtab};
+        return m_name->hasFocus() && !(key.modifiers() & Shortcut) &&
+               std::ranges::find(Others, key.key()) == std::end(Others);
     }
 
     /// Qt would do so only for the whole name of a file that it lists.

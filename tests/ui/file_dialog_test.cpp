@@ -393,11 +393,14 @@ TEST_F(FileDialogs, WaitForNoSilentDrive) {
     std::optional<SilentDrive> shown;
     inspector
         .In<QFileDialog>([&](QFileDialog& dialog) {
+            const auto wait = inspector.Hold();
+            ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
             dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))
                 ->setText(In("shown/seam.lbsi"));
             shown.emplace(In("shown"));
-            QTest::keyClick(dialog.windowHandle(), Qt::Key_A);
-            ASSERT_TRUE(dialog.isVisible()) << "a letter is lost";
+            for (const auto key : {Qt::Key_Shift, Qt::Key_B, Qt::Key_Backspace, Qt::Key_A})
+                QTest::keyClick(dialog.windowHandle(), key);
+            ASSERT_TRUE(dialog.isVisible()) << "letters are lost";
             QTest::keyClick(dialog.windowHandle(), Qt::Key_Return);
         })
         .In<QFileDialog>([&](QFileDialog& dialog) {
