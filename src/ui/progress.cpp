@@ -133,6 +133,7 @@ ResultCode SaveInJob(QWidget* window, const QString& path,
                      const std::function<ResultCode(const JobContext&)>& save) {
     JobContext job;
     std::future<ResultCode> saved = std::async(std::launch::async, [&] { return save(job); });
+    // Keys that are typed ahead would be lost to a display.
     if (saved.wait_for(1s) != std::future_status::ready &&
         AwaitInDisplay(window, path, saved) == IDNO)
         job.RequestStop();
