@@ -6,8 +6,8 @@
 
 /// The folders of this machine: the operator's own, the file system, and the drives that are
 /// plugged in or mounted. A folder is read when it is opened, and the selected one is followed on
-/// the disk. Hidden folders are left out. One that cannot be read cannot be selected, nor one whose
-/// drive is silent until that answers.
+/// the disk. Hidden folders are left out. One that cannot be read cannot be selected, nor, until
+/// it answers, one whose drive is silent.
 class CFSTree : public QTreeWidget {
     Q_OBJECT
 public:

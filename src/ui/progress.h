@@ -65,7 +65,8 @@ bool IsBeingSaved(const QString& path);
 ResultCode SaveInJob(QWidget* window, const QString& path,
                      const std::function<ResultCode(const JobContext&)>& save);
 FileSaver SaverOf(QWidget* window);
-/// The same for a drive that may only be busy. False when the operator waits no longer.
+/// Waits in the same way for a drive, which may only be busy. False when the operator no longer
+/// does.
 bool AwaitDrive(QWidget* window, const QString& path);
 
 /// Long work of a window: runs it on a thread of its own, blocks the window and shows the progress

@@ -13,7 +13,26 @@
 #include <QTest>
 #include <QThread>
 
+#include <cerrno>
+#include <cstdarg>
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+/// As sticks and shares have it: a file that is being written has a name, and has to be deleted.
+static bool allFilesHaveNames = false;
+extern "C" int open64(const char* path, int flags, ...) {
+    va_list more;
+    va_start(more, flags);
+    const mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(more, mode_t) : 0;
+    va_end(more);
+    if (allFilesHaveNames && (flags & O_TMPFILE) == O_TMPFILE) {
+        errno = EOPNOTSUPP;
+        return -1;
+    }
+    return int(syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+}
 
 namespace {
 
@@ -62,8 +81,8 @@ TEST_F(SilentDriveTest, TheOperatorGivesUpASaveToIt) {
     EXPECT_TRUE(IsSoonCancelled());
 }
 
-/// Only a drive that makes no nameless files shows the fault.
 TEST_F(SilentDriveTest, TheOperatorGivesUpASaveThatStillComputes) {
+    allFilesHaveNames = true;
     Window.show();
     const auto save = [this](JobContext& context) {
         return SaveScanFile(Path, context, [&](FileWriter& file) {
