@@ -33,12 +33,12 @@ void SetUpChannel(Operator& inspector, RunningSimulator& instrument) {
     inspector.Key("F1");
     inspector.WaitFor(Operator::Widget("CPulrecDlg"));
     TypeParameter(inspector, 2, Param::USVelocity, 5920);
-    TypeParameter(inspector, 1, Param::Range, 50);
+    TypeParameter(inspector, 1, Param::Range, 25);
 
     ShowPulserPage(inspector, CPulrec::GateAPage);
     inspector.Key("F2");
     inspector.Key("Right");
-    TypeParameter(inspector, 2, Param::aStart, 3);
+    TypeParameter(inspector, 2, Param::aStart, 2);
     TypeParameter(inspector, 3, Param::aWidth, 12);
     ShowPulserPage(inspector, CPulrec::MeasurePage);
     for (const char* key : {"F2", "Right", "Right", "F3", "Right"}) // the sound path to the peak

@@ -17,6 +17,7 @@ static void PickPlaces(Operator& inspector, std::initializer_list<QPoint> places
     for (const QPoint place : places) {
         QPointF part;
         Operator::Ask([&] {
+            TheOnly<CTOFDPPCtrl>().ScrollToColumn(place.x());
             const QPointF point = TofdView().Sight().At(place) + QPointF(0.5, 0.5);
             part = {point.x() / TofdView().width(), point.y() / TofdView().height()};
         });
@@ -30,7 +31,7 @@ void MeasureCrack(Operator& inspector) {
     inspector.Picture("TOFD scan");
 
     inspector.Choose({LangText(Text::Edit), LangText(Text::RemoveLateralWave), LangText(Text::On)});
-    PickPlaces(inspector, {{1, 60}, {1, 48}, {1, 72}, {0, 60}, {340, 60}});
+    PickPlaces(inspector, {{1, 60}, {1, 48}, {1, 72}, {0, 60}, {494, 60}});
     inspector.WaitUntil("The lateral wave is still there",
                         [] { return TofdView().Data()->IsLateralWaveRemoved(); });
 
@@ -47,6 +48,7 @@ void MeasureCrack(Operator& inspector) {
     PickPlaces(inspector, {{238, 92}});
     inspector.WaitUntil("The crack is not measured",
                         [] { return TofdView().Data()->Measurements.size() == 2; });
+    inspector.Picture("straightened TOFD scan");
 
     inspector.Choose({LangText(Text::File), LangText(Text::Print)});
     PrintAs(inspector, "TOFD report.pdf");

@@ -96,3 +96,26 @@ TEST(Architecture, TheManualNamesButtonsAsTheyAre) {
     }
     EXPECT_GT(paths, 10);
 }
+
+/// Scaled down by a viewer, a wider picture has no legible letters.
+TEST(Architecture, DocumentsShowPicturesThatAreThereAndSmall) {
+    std::set<std::string> shown, there;
+    const std::regex picture("[\\w/-]+\\.png");
+    for (const fs::path document : {"README.md", "docs/manual.md"}) {
+        const std::string text = Read(document.c_str());
+        for (std::sregex_iterator it(text.begin(), text.end(), picture), end; it != end; ++it)
+            shown.insert(document.parent_path() / it->str());
+    }
+    for (const auto& file : fs::directory_iterator(fs::path(SOURCE_DIR) / "docs"))
+        if (file.path().extension() == ".png")
+            there.insert("docs" / file.path().filename());
+    EXPECT_EQ(shown, there);
+
+    for (const std::string& name : there) {
+        const std::string png = Read(name.c_str());
+        EXPECT_LE(png.size(), 60'000u) << name;
+        ASSERT_GE(png.size(), 20u) << name;
+        const int width = uint8_t(png[18]) << 8 | uint8_t(png[19]); // the header's low bytes
+        EXPECT_LE(width, 800) << name;
+    }
+}
