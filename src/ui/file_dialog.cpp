@@ -332,7 +332,8 @@ protected:
         if (watched == windowHandle()) {
             const bool isKey = event->type() == QEvent::KeyPress;
             if (isKey ? IsForName(*static_cast<QKeyEvent*>(event))
-                      : event->type() != QEvent::MouseButtonPress)
+                      : event->type() != QEvent::MouseButtonPress ||
+                            IsOnName(*static_cast<QMouseEvent*>(event)))
                 return false;
             // Who works at the name only needs the folder that is shown.
             const bool isSilent = isKey && m_name->hasFocus()
@@ -362,6 +363,10 @@ private:
                                   Qt::Key_Escape, Qt::Key_Tab,   Qt::Key_Backtab};
         return m_name->hasFocus() && !(key.modifiers() & Shortcut) &&
                std::ranges::find(Others, key.key()) == std::end(Others);
+    }
+
+    bool IsOnName(const QMouseEvent& press) const {
+        return childAt(press.position().toPoint()) == m_name;
     }
 
     /// Qt would do so only for the whole name of a file that it lists.

@@ -395,9 +395,11 @@ TEST_F(FileDialogs, WaitForNoSilentDrive) {
         .In<QFileDialog>([&](QFileDialog& dialog) {
             const auto wait = inspector.Hold();
             ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
-            dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))
-                ->setText(In("shown/seam.lbsi"));
+            auto* edit = dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+            edit->setText(In("shown/seam.lbsi"));
             shown.emplace(In("shown"));
+            QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {},
+                              edit->geometry().bottomRight() - QPoint(5, 5));
             for (const auto key : {Qt::Key_Shift, Qt::Key_B, Qt::Key_Backspace, Qt::Key_A})
                 QTest::keyClick(dialog.windowHandle(), key);
             ASSERT_TRUE(dialog.isVisible()) << "letters are lost";
