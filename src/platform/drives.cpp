@@ -67,22 +67,29 @@ static QString TargetOf(const QString& link) {
     return QFile::decodeName((path.parent_path() / target).lexically_normal().c_str());
 }
 
-/// Found without asking it; empty when the path lies on none.
-static QString DriveOf(const QString& path, const std::set<QString>& drives) {
+static QString PlaceOf(const QString& path, const std::set<QString>& drives) {
     constexpr int MostLinks = 40; // they may lead in a circle
     QStringList ahead = path.split(u'/', Qt::SkipEmptyParts);
     QString way;
-    for (int links = 0; !drives.empty() && !ahead.isEmpty() && links < MostLinks;) {
+    for (int links = 0; !ahead.isEmpty() && links < MostLinks;) {
         way += u'/' + ahead.takeFirst();
         if (drives.contains(way))
-            return way;
+            break;
         if (const QString target = TargetOf(way); !target.isEmpty()) {
             ahead = target.split(u'/', Qt::SkipEmptyParts) + ahead;
             way.clear();
             ++links;
         }
     }
-    return {};
+    return (QStringList(way) + ahead).join(u'/');
+}
+
+/// Found without asking it; empty when the path lies on none.
+static QString DriveOf(const QString& path, const std::set<QString>& drives) {
+    const QString place = PlaceOf(path, drives) + u'/';
+    const auto holds = [&](const QString& drive) { return place.startsWith(drive + u'/'); };
+    const auto drive = std::ranges::find_if(drives, holds);
+    return drive == drives.end() ? QString() : *drive;
 }
 
 namespace {
@@ -120,6 +127,10 @@ static const std::map<QString, Question>& AskAll(const std::set<QString>& drives
             questions.emplace(
                 drive, Question{AskDrive(drive), std::chrono::steady_clock::now() + Patience});
     return questions;
+}
+
+QString PlaceOf(const QString& path) {
+    return PlaceOf(path, MountedDrives());
 }
 
 bool IsOnDrive(const QString& path) {

@@ -12,6 +12,8 @@
 /// for it. From any thread.
 std::future<void> AskDrive(const QString& path);
 
+/// Where the path leads by way of links. No drive is asked for those that lie on it.
+QString PlaceOf(const QString& path);
 /// Whether the path lies on a drive that may fall silent. From any thread.
 bool IsOnDrive(const QString& path);
 /// False while the drive on which the path lies doesn't answer.

@@ -109,7 +109,8 @@ std::unique_ptr<CProgressDlg> BeginProgress(QWidget* window, const QString& text
 
 bool IsBeingSaved(const QString& path) {
     return std::ranges::any_of(QApplication::topLevelWidgets(), [&](const QWidget* window) {
-        return qobject_cast<const CProgressDlg*>(window) && window->windowFilePath() == path;
+        return qobject_cast<const CProgressDlg*>(window) &&
+               PlaceOf(window->windowFilePath()).compare(PlaceOf(path), Qt::CaseInsensitive) == 0;
     });
 }
 

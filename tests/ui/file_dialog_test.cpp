@@ -149,10 +149,11 @@ TEST_F(FileDialogs, BeginAmongTheResultsWhereTheirFolderIsGone) {
 }
 
 TEST_F(FileDialogs, ANameIsTakenWhileItsFileIsBeingSaved) {
+    ASSERT_TRUE(QFile::link(folder.path(), In("link")));
     std::binary_semaphore written(0);
     ProgressJob save;
     save.Start(
-        &window, {.File = In("BS000002.lbsi")}, [&](JobContext&) { written.acquire(); },
+        &window, {.File = In("link/bs000002.lbsi")}, [&](JobContext&) { written.acquire(); },
         [](std::future<void>&) {});
     QWidget other;
     other.show();
