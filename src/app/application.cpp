@@ -95,12 +95,12 @@ void CApplication::EndUnattended() {
             file.prepend(NotWritten);
     if (!files.isEmpty())
         SavedWorkKey().WriteString(SavedWorkName, files.join(u'\n'));
+    SaveSettings(); // the system may not wait for a window that still saves to a slow drive
     End();
 }
 
 void CApplication::EndWithoutDisplay() {
     EndUnattended();
-    m_settings.Flush();
     m_motor.AwaitLastStop();
     // Screens store their settings when they are deleted, but their dialogs may stand on the stack
     // of callers that never go on.
@@ -116,9 +116,11 @@ void CApplication::TellAboutSavedWork() {
         files.prepend(known);
     if (files.isEmpty())
         return;
+    files = files.join(u'\n').split(u'\n');
+    files.removeDuplicates(); // each attempt to write the settings leaves a note
     SavedWorkKey().WriteString(SavedWorkName, files.join(u'\n'));
     QStringList saved, moved, lost;
-    for (const QString& file : files.join(u'\n').split(u'\n'))
+    for (const QString& file : files)
         if (file.startsWith(NotWritten))
             lost << file.mid(1);
         else

@@ -86,8 +86,9 @@ static QString FreePath(FileDialogOptions options, const Unattended& nobody) {
         return QFileInfo(folder).isWritable() ? QStorageInfo(folder).bytesAvailable() : 0;
     };
     options.Name.clear();
-    const qint64 room = roomIn(options.Folder);
-    if (room < LargeScan && roomIn(Paths::ResultsRoot()) > room)
+    const qint64 room = std::min(roomIn(Paths::ResultsRoot()), LargeScan);
+    // A drive may be slow, and the system gives little time.
+    if ((IsOnDrive(options.Folder) && room == LargeScan) || room > roomIn(options.Folder))
         options.Folder = Paths::ResultsRoot();
     if (!nobody.Refuge.isEmpty())
         options.Folder = nobody.Refuge;

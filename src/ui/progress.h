@@ -71,7 +71,7 @@ bool AwaitDrive(QWidget* window, const QString& path);
 
 /// Long work of a window: runs it on a thread of its own, blocks the window and shows the progress
 /// that the work writes into its context. A member of the screen that it belongs to. With nobody
-/// there, all is done when Start returns.
+/// there, all is done when Start returns, and a save that was running goes on beside it.
 ///
 ///     m_loading.Start(this, {.Text = ProgressText(ProgressKind::Loading), .MayCancel = true},
 ///                     [path](JobContext& job) { return ReadFile(path, job); },
@@ -85,16 +85,17 @@ public:
     /// throws then, as a rule ResultException with ResultCode::Cancelled.
     template <class Work, class Done>
     void Start(QWidget* window, const ProgressOptions& options, Work work, Done done) {
-        Abandon();
+        const bool nobodyIsThere = Provide<Unattended>::Current();
+        if (!nobodyIsThere || !IsSaving()) // the system gives little time, and a drive may be slow
+            Abandon();
+        if (nobodyIsThere)
+            return Job(std::move(work), std::move(done)).Finish();
         m_mayCancel = options.MayCancel;
         m_job = Job(std::move(work), [this, done = std::move(done)](auto& result) mutable {
             m_display.reset();
             done(result);
         });
-        if (Provide<Unattended>::Current())
-            m_job.Finish();
-        else
-            Show(window, options);
+        Show(window, options);
     }
     bool IsRunning() const { return m_job.IsRunning(); }
     void RequestStop() { m_job.RequestStop(); }
@@ -102,6 +103,7 @@ public:
     void Abandon();
 
 private:
+    bool IsSaving() const { return IsRunning() && !m_display->windowFilePath().isEmpty(); }
     void Show(QWidget* window, const ProgressOptions& options);
 
     std::unique_ptr<CProgressDlg> m_display;

@@ -2,6 +2,7 @@
 
 #include "platform/refuge.h"
 #include "ui/picker.h"
+#include "ui/progress.h"
 #include "ui/unsaved_work.h"
 
 #include <QApplication>
@@ -49,7 +50,8 @@ QStringList SaveUnattended() {
         Picker::LeaveAllOf(*window);
         if (HasUnsavedWork(window))
             SaveSomewhere(*holder, nobody);
-        if (auto* dialog = qobject_cast<QDialog*>(window); dialog && dialog->parentWidget())
+        auto* dialog = qobject_cast<QDialog*>(window); // at work, it would wait for that
+        if (dialog && dialog->parentWidget() && !dialog->findChild<CProgressDlg*>())
             dialog->done(QDialog::Rejected);
     }
     return nobody.Files;

@@ -1,3 +1,5 @@
+#include "platform/paths.h"
+#include "ui/file_dialog.h"
 #include "ui/modal.h"
 #include "ui/progress.h"
 
@@ -61,6 +63,17 @@ extern "C" int statvfs(const char* path, struct statvfs* room) noexcept {
     static const auto ask = reinterpret_cast<decltype(&statvfs)>(dlsym(RTLD_NEXT, "statvfs"));
     SlowStick::Answer();
     return ask(path, room);
+}
+
+TEST(SlowDrive, GetsNothingThatIsSavedWhenNobodyIsThere) {
+    const SlowStick stick;
+    if (!stick.IsMounted)
+        GTEST_SKIP() << "This system lets us mount nothing";
+    Unattended nobody;
+    const Provide<Unattended> atLogout(nobody);
+    const auto path = ShowSaveFileDialog(
+        nullptr, {.Folder = "/mnt", .Kinds = {{"B-Scan", "lbsi"}}, .Prefix = "BS"});
+    EXPECT_EQ(QFileInfo(*path).path(), Paths::ResultsRoot());
 }
 
 /// Neither while the operator waits, nor when the program has to end.

@@ -4,9 +4,11 @@
 #include "ui/file_dialog.h"
 #include "ui/message_box.h"
 #include "ui/notice_box.h"
+#include "ui/progress.h"
 #include "ui/unattended.h"
 #include "ui/unsaved_work.h"
 
+#include <QSemaphore>
 #include <QTemporaryDir>
 
 namespace {
@@ -48,6 +50,35 @@ TEST(UnsavedWork, OfAWindowIsNotTakenForLostBecauseThatOfAnotherIs) {
     ASSERT_EQ(files.size(), 2);
     EXPECT_FALSE(QFile::exists(files[0]));
     EXPECT_EQ(QFileInfo(files[1]).path(), folder.path());
+}
+
+/// The system gives a program little time to end.
+TEST(UnsavedWork, IsSavedBesideASaveToASlowDrive) {
+    struct List : Holder<QDialog> {
+        using Holder::Holder;
+        void SaveWork(std::function<void()>) override {
+            Work.Start(
+                this, {}, [](JobContext&) {}, [this](std::future<void>&) { Question.clear(); });
+        }
+        void done(int result) override {
+            Work.Abandon();
+            QDialog::done(result);
+        }
+        ProgressJob Work;
+    };
+    QWidget window;
+    List list(&window);
+    list.Question = QStringLiteral("Save?");
+    QSemaphore others;
+    bool waitedForNobody = false;
+    list.Work.Start(
+        &list, {.File = "slow"}, [&](JobContext&) { waitedForNobody = others.tryAcquire(1, 5000); },
+        [](std::future<void>&) {});
+    SaveUnattended();
+    EXPECT_FALSE(HasUnsavedWork(&list));
+    others.release();
+    list.Work.Abandon();
+    EXPECT_TRUE(waitedForNobody);
 }
 
 TEST(UnsavedWork, IsAskedAboutAlsoBelowADialogThatHoldsNone) {

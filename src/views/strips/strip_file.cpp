@@ -74,7 +74,8 @@ QStringList WriteStripFile(FileWriter& file, const StripFileFormat& format,
     WriteViewFrame(file, format, inspection);
     inspection.Channels.Save(file);
     ObjectSizeFrame cameraFrame(file);
-    const QStringList unreadable = WriteCameraImages(file, inspection.Pictures);
+    const CameraImages pictures = inspection.Pictures; // a second save sets them anew
+    const QStringList unreadable = WriteCameraImages(file, pictures);
     cameraFrame.Detach();
     WriteScreenSection(file, format, inspection, context);
     if (format.Wide)

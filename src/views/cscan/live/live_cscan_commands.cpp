@@ -182,6 +182,8 @@ void CDLGT_CScan::OnFileSave(std::function<void()> saved) {
         ShowProbe();
     };
     const auto goOn = [this] {
+        if (m_work.IsRunning()) // a save of before reads the records
+            return;
         if (const auto late = std::exchange(m_late, {}))
             for (const auto& [position, scan] : *late)
                 AddAScan(position, scan);
