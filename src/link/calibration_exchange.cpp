@@ -19,7 +19,7 @@ void CalibrationExchange::Start(CalibrationKind kind, CalibrationFile file, Done
 
     m_loss = QObject::connect(connection, &CInstrumentConnection::ConnectionLost, &m_timer,
                               [this] { Settle(CalibrationAnswer::LinkLost); });
-    m_listening.emplace(TargetRef(this));
+    m_listening.emplace(TargetRef(this), std::vector{1});
     connection->CalibrationFiles().SendCalibrationToInstrument(kind, file);
 }
 

@@ -17,8 +17,9 @@ enum class CalibrationAnswer {
 };
 
 /// Sends a calibration and waits for what the instrument says to it, however long that takes;
-/// meanwhile it is the active screen. The answer comes once, from the event loop and never inside
-/// the link's handler, so whoever gets it may open a dialog, start anew or delete this object.
+/// meanwhile it is the active screen, and works with channel 1 alone. The answer comes once, from
+/// the event loop and never inside the link's handler, so whoever gets it may open a dialog, start
+/// anew or delete this object.
 class CalibrationExchange : private MessageTarget {
 public:
     struct Options {

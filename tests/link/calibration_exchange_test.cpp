@@ -87,6 +87,18 @@ TEST_F(Exchange, ACancelledCalibrationDoesNotGoOutWhenItsFileComes) {
         EXPECT_NE(sent.at(1), char(CalibrationFile::Motor));
 }
 
+TEST_F(Exchange, UsesNoChannelThatAnotherScreenHasLeft) {
+    ConnectedInstrument instrument({.ChannelCount = 2});
+    { const ActiveScreenScope twoChannels({}, {1, 2}); }
+    CalibrationExchange exchange;
+    exchange.Start(CalibrationKind::LineScan, CalibrationFile::BScan, [](auto) {});
+    instrument.Simulator.Order("still 700"); // after such a pause it is told all again
+    const auto told = [&] { return instrument.Simulator.Received(4122); };
+    ASSERT_TRUE(WaitUntil([&] { return !told().empty(); }) && instrument.IsHeardOut());
+    for (const QByteArray& settings : told())
+        EXPECT_EQ(settings.front(), 1);
+}
+
 TEST_F(Exchange, AStoredFileGoesOnlyToTheInstrumentThatSentIt) {
     const QByteArray left = QByteArray::fromHex("0163C0FFEE");
     const std::pair<const char*, bool> visits[] = {
