@@ -537,6 +537,9 @@ TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
     EXPECT_EQ(desk.Screen->FilePath(), path);
     EXPECT_TRUE(desk.Soon([&] { return desk.Tracking() == 0; }));
     desk.Screen->hide();
+    desk.Order("send 8194 63"); // a calibration is answered late
+    EXPECT_TRUE(desk.Instrument.IsHeardOut() && desk.Instrument.IsHeardOut());
+    EXPECT_NE(desk.Instrument.Simulator.Received(4097).back(), QByteArray(1, 0)) << "its end";
     desk.Order("probe 10 50");
 
     desk.Screen->setEnabled(true);

@@ -95,8 +95,9 @@ void CDLGT_CScan::StopListening() {
 
 void CDLGT_CScan::showEvent(QShowEvent* event) {
     CDialogNC::showEvent(event);
-    if (event->spontaneous() || !std::exchange(m_away, false))
+    if (event->spontaneous() || !m_away)
         return;
+    m_away.reset();
     Listen();
     m_probe.reset();
     m_ascan.ForgetAScan();
@@ -107,10 +108,11 @@ void CDLGT_CScan::showEvent(QShowEvent* event) {
 
 /// The motor stands and no more records come before any member goes.
 void CDLGT_CScan::LetGo() {
-    if (!m_listening && !std::exchange(m_away, false))
+    if (!m_listening && !m_away)
         return;
     m_scanner->OnClosed();
     StopListening();
+    m_away.reset();
     SaveViewState();
 }
 

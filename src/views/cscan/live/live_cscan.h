@@ -148,7 +148,6 @@ private:
     CDynMenu m_pages;
     QComboBox m_coloring;
 
-    bool m_away = false; ///< behind a recorded scan
     ScannerState m_shownState;
     std::optional<LiveTime> m_ended; ///< the motor's way, by itself
     SilenceWatch m_silence;
@@ -158,4 +157,9 @@ private:
     QString m_folder; ///< where the file dialogs begin
     std::unique_ptr<LiveScanner> m_scanner;
     std::optional<ActiveScreenScope> m_listening;
+    struct : MessageTarget {
+        intptr_t OnMessage(const Message&) override { return 0; }
+    } m_nobody;
+    /// Behind a recorded scan. Without it the instrument would be told to send nothing any more.
+    std::optional<ActiveScreenScope> m_away;
 };

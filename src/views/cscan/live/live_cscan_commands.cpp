@@ -233,7 +233,7 @@ void CDLGT_CScan::OnFileOpen() {
     m_folder = SplitFilePath(*path).folder;
     m_scanner->OnHidden();
     StopListening();
-    m_away = true;
+    m_away.emplace(&m_nobody);
     m_services.Camera.CloseCamera();
     setEnabled(false);
     LeaveScreen(this, PageResult::Next);
