@@ -5,6 +5,7 @@
 #include <QThread>
 
 #include <X11/Xlib.h>
+#include <cstdlib>
 #include <utility>
 
 static std::function<void()> atLoss;
@@ -35,7 +36,7 @@ static void KeepXlibFromExiting() {
     const auto onError = decltype(&XSetIOErrorHandler)(xlib.resolve("XSetIOErrorHandler"));
     const auto onExit = decltype(&XSetIOErrorExitHandler)(xlib.resolve("XSetIOErrorExitHandler"));
     const auto afterEach = decltype(&XSetAfterFunction)(xlib.resolve("XSetAfterFunction"));
-    if (!x11 || !onError || !onExit || !afterEach)
+    if (!x11 || !x11->display() || !onError || !onExit || !afterEach)
         return;
     onError([](Display*) { return 0; });
     onExit(
@@ -44,12 +45,22 @@ static void KeepXlibFromExiting() {
     MakeRoomInBuffer(x11->display());
 }
 
-static void OnQtMessage(QtMsgType type, const QMessageLogContext& context, const QString& text) {
-    writeMessage(type, context, text);
-    if (!atLoss || !TellsOfTheLoss(text) || QThread::currentThread() != qApp->thread())
+static void EndAtLoss() {
+    if (!atLoss)
         return;
     KeepXlibFromExiting();
     std::exchange(atLoss, {})();
+    std::_Exit(1); // the callers of open dialogs must not go on
+}
+
+static void OnQtMessage(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+    writeMessage(type, context, text);
+    if (!TellsOfTheLoss(text))
+        return;
+    if (QThread::currentThread() == qApp->thread())
+        EndAtLoss();
+    else // one of Qt's own, which ends the process as soon as this returns
+        QMetaObject::invokeMethod(qApp, EndAtLoss, Qt::BlockingQueuedConnection);
 }
 
 DisplayLoss::DisplayLoss(std::function<void()> onLoss) {

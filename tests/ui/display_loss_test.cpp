@@ -7,6 +7,8 @@
 #include <QTimer>
 #include <QWidget>
 
+#include <future>
+
 static constexpr char SavedFile[] = "SAVED_AT_DISPLAY_LOSS";
 
 /// The program of the test below, in a process of its own.
@@ -50,4 +52,16 @@ TEST(DisplayLoss, LeavesTimeToSave) {
     QFile saved(path);
     ASSERT_TRUE(saved.open(QIODevice::ReadOnly));
     EXPECT_EQ(saved.readAll(), "all");
+}
+
+TEST(DisplayLoss, LeavesTimeToSaveWhenAThreadOfQtSeesItFirst) {
+    const auto lose = [] {
+        const DisplayLoss loss([] { std::fputs("saved", stderr); });
+        const auto thread = std::async(std::launch::async, [] {
+            qWarning("The Wayland connection broke. Did the Wayland compositor die?");
+        });
+        QTimer::singleShot(5000, qApp, &QApplication::quit);
+        QApplication::exec();
+    };
+    EXPECT_EXIT(lose(), testing::ExitedWithCode(1), "saved");
 }
