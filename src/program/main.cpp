@@ -15,7 +15,16 @@ int main(int argc, char** argv) {
     QApplication::setApplicationVersion(QStringLiteral(PELVISTA_VERSION));
     NameBuildInCrashReports(BuildRevision);
     QApplication::setDesktopFileName(QStringLiteral("pelvista"));
+    // Else Qt loads GTK on GNOME and its like, which ends the process with the display, before
+    // anything is saved.
+    QApplication::setDesktopSettingsAware(false);
+    // With Wayland no window may choose its place or take the keys.
+    const bool isFree = qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
+    if (isFree)
+        qputenv("QT_QPA_PLATFORM", "xcb;wayland");
     QApplication application(argc, argv);
+    if (isFree)
+        qunsetenv("QT_QPA_PLATFORM"); // not for the programs that this one starts
     QApplication::setWindowIcon(PictureIcon(PictureId::Application));
     return CApplication().Run();
 }
