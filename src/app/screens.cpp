@@ -180,10 +180,8 @@ static void OnFileOpened(CBaseDialog* window, ResultCode result) {
 CBaseDialog* OpenScreen(const ScreenTable& screens, ScreenId id, const ScreenSetup& setup) {
     CBaseDialog* window = screens.at(id)().release();
     window->setAttribute(Qt::WA_DeleteOnClose); // from here on it owns itself
-    // Desktops keep a dialog without an owner above the program's other windows. A page of a set-up
-    // belongs there.
-    if (!qobject_cast<CSetupPage*>(window))
-        window->setWindowFlag(Qt::Dialog, false);
+    // Desktops keep a dialog without an owner above the program's other windows.
+    window->setWindowFlag(Qt::Dialog, false);
     auto& screen = dynamic_cast<IScreen&>(*window);
     screen.SetUp(setup);
 

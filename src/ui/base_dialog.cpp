@@ -243,7 +243,13 @@ QMargins CBaseDialog::GrownFrame() const {
 }
 
 QRect CBaseDialog::ClientRect() const {
-    return {QPoint(), (QSizeF(size().shrunkBy(GrownFrame())) / m_zoom).toSize()};
+    return {QPoint(), (QSizeF(FrameRect().size().shrunkBy(GrownFrame())) / m_zoom).toSize()};
+}
+
+QRect CBaseDialog::FrameRect() const {
+    QRect place({}, m_resizable ? size() : minimumSize());
+    place.moveCenter(rect().center());
+    return place;
 }
 
 void CBaseDialog::ResizeClient(const QSize& size) {
@@ -353,9 +359,9 @@ void CBaseDialog::PlaceClient() {
     if (m_frame) {
         if (m_growth == Growth::WithWindow || (m_growth == Growth::Own && !parentWidget()))
             m_frame->SetZoom(ZoomOfWindow());
-        m_frame->setGeometry(rect());
+        m_frame->setGeometry(FrameRect());
     }
-    const QRect inside = rect().marginsRemoved(GrownFrame());
+    const QRect inside = FrameRect().marginsRemoved(GrownFrame());
     m_client->setGeometry(inside);
     if (!m_initialised || std::exchange(m_toldSize, inside.size()) == inside.size())
         return;

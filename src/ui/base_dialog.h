@@ -172,6 +172,8 @@ private:
     friend class ClientArea;
     void Initialise();
     void PlaceClient();
+    /// What it takes of its window: all, or the middle where it isn't resizable but its window is.
+    QRect FrameRect() const;
     QSize Grown(const QSize& window) const;
     double ZoomOfWindow() const;
 

@@ -55,6 +55,16 @@ TEST_P(AirbornePages, TwoReadingsFindTheVelocity) {
     EXPECT_EQ(ParamOf(Air::ZeroOffset).GetValueText(), "8.4 mm");
 }
 
+// A task bar gives the keys to the window that it lists.
+TEST_P(AirbornePages, LieInTheMiddleOfTheOnlyWindow) {
+    ASSERT_NO_FATAL_FAILURE(OpenXY());
+    EXPECT_EQ(std::ranges::count_if(qApp->topLevelWidgets(), &QWidget::isVisible), 1);
+    EXPECT_EQ(Screen().size(), Screen().screen()->availableSize());
+    const QRect page = Screen().Client()->geometry();
+    EXPECT_LT(page.width(), Screen().width() - 20);
+    EXPECT_NEAR(page.left(), Screen().width() - page.right(), 2);
+}
+
 TEST_P(AirbornePages, FollowChannelsThatHearTheInstrumentAfterAnyOther) {
     Order("habit ends 1");
     for (const auto& [choice, code] :

@@ -19,6 +19,7 @@
 #include <QLabel>
 #include <QRadioButton>
 #include <QScopedValueRollback>
+#include <QScreen>
 
 CSetupPage::CSetupPage(const QString& caption, const QSize& client)
     : CDialogNC({}), m_channel(GetActivePulrec()), m_unit(m_channel.MetricUnit),
@@ -29,8 +30,6 @@ CSetupPage::CSetupPage(const QString& caption, const QSize& client)
 }
 
 void CSetupPage::OnBeforeInitDialog() {
-    if (!parentWidget())
-        m_backdrop.emplace(*this);
     m_listening.emplace(this, std::vector{1});
     m_selection.SetControls(m_selectable);
     for (int i = m_functionKeys; i < std::ssize(m_selectable); ++i)
@@ -52,6 +51,9 @@ void CSetupPage::OnBeforeInitDialog() {
 
 void CSetupPage::OnAfterInitDialog() {
     Refresh();
+    setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+    setGeometry(screen()->availableGeometry()); // without a window manager it stays so
+    FillDisplay(*this);
 }
 
 // --- What it hears

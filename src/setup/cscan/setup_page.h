@@ -6,7 +6,6 @@
 #include "model/channel/pulrec_param.h"
 #include "model/length_unit.h"
 #include "setup/param_selection.h"
-#include "ui/backdrop.h"
 #include "ui/message_box.h"
 #include "ui/screen.h"
 
@@ -36,9 +35,10 @@ struct PageParam {
 };
 
 /// Base of the pages on which a C-scan is set up. A page hears the instrument while it lives, works
-/// in the unit of the instrument's channel, and is left by Back or Next. It has a fixed size and
-/// makes its controls in its constructor. Their states are set in one place, ShowState, which runs
-/// after every command and every change of a parameter, and when HearsInstrument has changed.
+/// in the unit of the instrument's channel, and is left by Back or Next. It has a fixed size, in
+/// the middle of the display, and makes its controls in its constructor. Their states are set in
+/// one place, ShowState, which runs after every command and every change of a parameter, and when
+/// HearsInstrument has changed.
 class CSetupPage : public CDialogNC, public IScreen {
     Q_OBJECT
 public:
@@ -137,5 +137,4 @@ private:
     SilenceWatch m_silence;
     QTimer m_tick;
     std::optional<ActiveScreenScope> m_listening;
-    std::optional<Backdrop> m_backdrop; ///< or the menu lies there, to which the page belongs
 };
