@@ -1,8 +1,10 @@
 #include "ui/dialog_frame.h"
 
+#include "foundation/path_functions.h"
 #include "foundation/round.h"
 #include "ui/base_dialog.h"
 #include "ui/fitting_text.h"
+#include "ui/screen.h"
 #include "ui/theme.h"
 
 #include <QApplication>
@@ -17,7 +19,17 @@ DialogFrame::DialogFrame(QWidget* window, bool closeButton, bool sizeButtons)
         m_buttons << Part::Close;
     if (sizeButtons)
         m_buttons << Part::Maximise << Part::Minimise;
-    connect(window, &QWidget::windowTitleChanged, this, [this] { update(); });
+    connect(window, &QWidget::windowTitleChanged, this, &DialogFrame::TellTitle);
+}
+
+/// A task bar shows only the beginning of a title. For a file that has to be its name.
+void DialogFrame::TellTitle() {
+    update();
+    const auto* screen = dynamic_cast<const IScreen*>(m_window);
+    const QString title = m_window->windowTitle();
+    const qsizetype name = screen ? title.indexOf(GetFileNameFromPath(screen->FilePath())) : 0;
+    if (name > 0 && m_window->windowHandle())
+        m_window->windowHandle()->setTitle(title.mid(name));
 }
 
 void DialogFrame::SetZoom(double zoom) {
@@ -136,6 +148,8 @@ void DialogFrame::DrawButton(QPainter& painter, Part button, const QColor& color
 bool DialogFrame::event(QEvent* event) {
     if (event->type() == QEvent::WindowActivate || event->type() == QEvent::WindowDeactivate)
         update();
+    else if (event->type() == QEvent::Show) // before that the desktop knows no window
+        TellTitle();
     return QWidget::event(event);
 }
 

@@ -33,6 +33,7 @@ private:
     Part PartAt(const QPoint& point) const;
     Qt::Edges EdgesAt(const QPoint& point) const;
     bool IsFixed() const;
+    void TellTitle();
     void DrawButton(QPainter& painter, Part button, const QColor& color) const;
     void ToggleMaximised();
     void StartDrag();

@@ -2,6 +2,7 @@
 #include "ui/buttons.h"
 #include "ui/dialog_frame.h"
 #include "ui/fitting_text.h"
+#include "ui/screen.h"
 #include "ui/theme.h"
 #include "ui/zoom.h"
 
@@ -9,6 +10,7 @@
 #include <QScreen>
 #include <QTest>
 #include <QTimer>
+#include <QWindow>
 
 #include <gtest/gtest.h>
 
@@ -120,6 +122,23 @@ TEST(BaseDialog, ItsFrameGrowsWithIt) {
     dialog.show();
     EXPECT_EQ(dialog.Client()->geometry().topLeft(), QPoint(12, 50));
     EXPECT_EQ(dialog.Client()->size(), QSize(600, 260));
+}
+
+TEST(BaseDialog, ATaskBarReadsTheNameOfItsFileFirst) {
+    struct Screen : Dialog, IScreen {
+        Screen() { ChooseNextFile("/scans/wall 3.lbsi"); }
+    } screen;
+    screen.setWindowTitle("/scans/wall 3.lbsi");
+    screen.show();
+    EXPECT_EQ(screen.windowHandle()->title(), "wall 3.lbsi");
+    for (const auto& [title, told] :
+         {std::pair{"/scans/wall 3.lbsi - Channel: 1/2", "wall 3.lbsi - Channel: 1/2"},
+          {"XY C-ScanPP wall 3.lbsi", "wall 3.lbsi"},
+          {"B-Scan", "B-Scan"}}) {
+        screen.setWindowTitle(title);
+        EXPECT_EQ(screen.windowHandle()->title(), told);
+        EXPECT_EQ(screen.windowTitle(), title);
+    }
 }
 
 TEST(BaseDialog, StandsInTheMiddleOfItsOwnerAndOnTheDesktop) {
