@@ -44,6 +44,8 @@ public:
     void Hurry(std::chrono::milliseconds patience = std::chrono::seconds(10)) {
         m_patience = patience;
     }
+    /// How long the work may still wait for somebody who is silent.
+    std::chrono::steady_clock::duration Patience() const;
 
     /// The part that is done, from 0 to 1.
     double Progress() const { return m_progress.load(std::memory_order_relaxed); }
@@ -58,7 +60,6 @@ private:
     static constexpr auto Forever = Clock::duration::max();
     void AwaitEnd(const QString& path, std::thread call,
                   const std::function<bool(std::chrono::milliseconds)>& endsWithin) const;
-    Clock::duration Patience() const;
 
     JobContext* m_whole = nullptr;
     double m_share = 1;

@@ -77,10 +77,10 @@ CPrintSelDlg::CPrintSelDlg(QWidget* parent) : CDialogNC(PrinterLayout, parent) {
 
 void CPrintSelDlg::OnInitDialog() {
     auto& list = Control<QComboBox>(PrinterList);
-    const QStringList printers = PrinterNames();
-    list.addItems(printers);
-    list.setCurrentIndex(ChosenPrinterIndex(printers));
-    list.setEnabled(printers.size() > 1);
+    const PrinterChoice printers = FindPrinters(parentWidget());
+    list.addItems(printers.Names);
+    list.setCurrentIndex(printers.Chosen);
+    list.setEnabled(printers.Names.size() > 1);
     for (const int id : {PrinterLabel, PrinterList})
         FindControl(id)->setFont(UiFont(10));
     list.setFocus();

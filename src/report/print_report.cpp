@@ -3,6 +3,7 @@
 #include "foundation/language.h"
 #include "foundation/registry.h"
 #include "model/preferences.h"
+#include "report/cups.h"
 #include "report/print_dialogs.h"
 #include "report/printer.h"
 #include "report/printer_choice.h"
@@ -12,8 +13,6 @@
 #include "ui/progress.h"
 
 #include <QFileInfo>
-#include <QPrinter>
-#include <QPrinterInfo>
 
 bool TellSaved(QWidget* window, const QString& path, ResultCode result, Text successText) {
     if (result == ResultCode::Ok)
@@ -67,24 +66,25 @@ static void SaveReport(QWidget* window, const ReportFile& file, const CPrinter& 
               file.SuccessText);
 }
 
-static bool PrintOn(const QString& name, const CPrinter& report) {
-    const WaitCursor wait;
-    QPrinter printer(QPrinterInfo::printerInfo(name), QPrinter::HighResolution);
-    printer.setDocName(QStringLiteral("Pelvista"));
-    return printer.isValid() && report.Print(printer) && printer.printerState() != QPrinter::Error;
-}
-
 static void PrintOrSaveAsPdf(QWidget* window, const CPrinter& report) {
-    const QString printer = ChosenPrinter();
-    if (printer.isEmpty())
-        SaveReport(window,
-                   {{LangText(Text::PdfFile), QStringLiteral("pdf")},
-                    &CPrinter::ExportToPdf,
-                    Text::PdfReportSaved},
-                   report);
-    else if (!PrintOn(printer, report))
+    const auto printer = ChosenPrinter(window);
+    if (!printer)
+        return;
+    if (printer->isEmpty())
+        return SaveReport(window,
+                          {{LangText(Text::PdfFile), QStringLiteral("pdf")},
+                           &CPrinter::ExportToPdf,
+                           Text::PdfReportSaved},
+                          report);
+    QByteArray pdf = [&] {
+        const WaitCursor wait;
+        return report.ExportToPdf().Bytes();
+    }();
+    if (RunCups(window, QStringLiteral("lp"),
+                {QStringLiteral("-d"), *printer, QStringLiteral("-t"), QStringLiteral("Pelvista")},
+                pdf) == ResultCode::SystemError)
         TellFailure(window, LangText(Text::ReportNotPrinted), {},
-                    LangText(Text::PrinterRefused).arg(printer));
+                    LangText(Text::PrinterRefused).arg(*printer));
 }
 
 void PrintOnChosenPrinter(QWidget* window, const ReportBuilder& build) {

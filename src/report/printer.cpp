@@ -42,30 +42,26 @@ static QPageLayout PaperLayout(const PageSetup& setup, bool landscape) {
     return layout;
 }
 
-bool CPrinter::Print(QPagedPaintDevice& device) const {
-    if (IsEmpty())
-        return false;
-    CFontCollection fonts;
-    QPainter painter;
-    for (const ReportPage& page : Layout()) {
-        device.setPageLayout(PaperLayout(m_setup, page.Landscape));
-        if (!(painter.isActive() ? device.newPage() : painter.begin(&device)))
-            return false;
-        page.Draw(painter, m_setup, fonts);
-    }
-    return painter.end();
-}
-
 FileWriter CPrinter::ExportToPdf() const {
+    if (IsEmpty())
+        return {};
     QByteArray bytes;
     QBuffer buffer(&bytes);
     buffer.open(QIODevice::WriteOnly);
     QPdfWriter pdf(&buffer);
     pdf.setTitle(QStringLiteral("Pelvista"));
     pdf.setCreator(QStringLiteral("Pelvista"));
+    CFontCollection fonts;
+    QPainter painter;
+    for (const ReportPage& page : Layout()) {
+        pdf.setPageLayout(PaperLayout(m_setup, page.Landscape));
+        if (!(painter.isActive() ? pdf.newPage() : painter.begin(&pdf)))
+            return {};
+        page.Draw(painter, m_setup, fonts);
+    }
+    painter.end();
     FileWriter file;
-    if (Print(pdf))
-        file.WriteBytes(bytes);
+    file.WriteBytes(bytes);
     return file;
 }
 

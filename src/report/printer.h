@@ -3,8 +3,6 @@
 #include "foundation/file_writer.h"
 #include "report/print_flow.h"
 
-class QPagedPaintDevice;
-
 /// A report in the making: a title that stands at the top of every page, and a body of text,
 /// pictures and tables. Fill it, then bring it onto paper or into a file, as often as wanted.
 class CPrinter {
@@ -39,8 +37,6 @@ public:
     bool IsEmpty() const { return m_body.IsEmpty(); }
     std::vector<ReportPage> Layout() const;
 
-    /// False when there is nothing to print or the device fails.
-    bool Print(QPagedPaintDevice& device) const;
     FileWriter ExportToPdf() const;
     FileWriter ExportToWord() const;
 

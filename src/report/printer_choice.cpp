@@ -3,30 +3,35 @@
 #include "foundation/language.h"
 #include "foundation/registry.h"
 #include "model/preferences.h"
-
-#include <QPrinterInfo>
+#include "report/cups.h"
 
 // The empty name stands for the PDF file.
 static const QString ValueName = QStringLiteral("Printer");
 
-QStringList PrinterNames() {
-    return QPrinterInfo::availablePrinterNames() << LangText(Text::PdfFile);
-}
-
-QString ChosenPrinter() {
+std::optional<QString> ChosenPrinter(QWidget* window) {
     QString name;
     const CRegistry key(GetAppPreferences().RegistryPath);
-    const bool chosen = key.ReadString(ValueName, name) == RegistryResult::Ok;
-    if (chosen && (name.isEmpty() || !QPrinterInfo::printerInfo(name).isNull()))
+    if (key.ReadString(ValueName, name) == RegistryResult::Ok)
         return name;
-    return QPrinterInfo::defaultPrinterName();
+    QByteArray text;
+    if (RunCups(window, QStringLiteral("lpstat"), {QStringLiteral("-d")}, text) ==
+        ResultCode::Cancelled)
+        return {};
+    const QByteArray before = "system default destination: ";
+    return text.startsWith(before) ? QString::fromUtf8(text.mid(before.size())).trimmed() : name;
 }
 
-int ChosenPrinterIndex(const QStringList& names) {
-    const QString name = ChosenPrinter();
-    const auto pdf = int(names.size()) - 1;
-    const auto index = int(names.indexOf(name));
-    return name.isEmpty() || index < 0 ? pdf : index;
+PrinterChoice FindPrinters(QWidget* window) {
+    const auto chosen = ChosenPrinter(window);
+    QByteArray names;
+    if (chosen)
+        RunCups(window, QStringLiteral("lpstat"), {QStringLiteral("-e")}, names);
+    QStringList printers = QString::fromUtf8(names).split(u'\n', Qt::SkipEmptyParts);
+    const QString name = chosen.value_or(QString());
+    if (!name.isEmpty() && !printers.contains(name))
+        printers << name; // it is switched off, or CUPS doesn't answer
+    const auto index = name.isEmpty() ? printers.size() : printers.indexOf(name);
+    return {printers << LangText(Text::PdfFile), int(index)};
 }
 
 void ChoosePrinter(const QStringList& names, int index) {

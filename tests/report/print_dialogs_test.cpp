@@ -1,7 +1,9 @@
 #include "foundation/current.h"
 #include "platform/settings_store.h"
+#include "report/cups_stand_in.h"
 #include "report/print_dialogs.h"
 #include "report/printer_choice.h"
+#include "report/texts.h"
 
 #include <QComboBox>
 #include <QTest>
@@ -32,24 +34,31 @@ TEST(PrintDialogs, OutputIsChosenByButtonOrKey) {
     }
 }
 
-TEST(PrintDialogs, ThePrinterIsRememberedUntilItIsGone) {
+TEST(PrintDialogs, APrinterIsTheDefaultOneUntilAnotherIsChosen) {
+    const Texts texts;
     SettingsStore store;
     const Provide<SettingsStore> provide(store);
-    const QStringList names = PrinterNames();
-    ASSERT_FALSE(names.isEmpty()) << "there is always the PDF file";
-    ChoosePrinter(names, int(names.size()) - 1);
-    EXPECT_EQ(ChosenPrinter(), "");
-    {
+    const CupsStandIn cups(
+        {{"lpstat", "[ $1 = -e ] && printf '%s\\n' -Hall Büro/draft\n"
+                    "[ $1 = -d ] && echo system default destination: Büro/draft\n"}});
+    const auto expectChoice = [](const QString& chosen, const QStringList& names, int index) {
+        EXPECT_EQ(ChosenPrinter(nullptr), chosen);
         CPrintSelDlg dialog;
         dialog.show();
-        auto& list = dialog.Control<QComboBox>(1041);
-        EXPECT_EQ(list.count(), names.size());
-        EXPECT_EQ(list.currentIndex(), names.size() - 1);
-        EXPECT_EQ(list.isEnabled(), names.size() > 1);
-        list.addItem("Another");
-        Send(KeyTargetOf(&dialog), {MessageId::InstrumentKey, int(InstrumentKey::Down)});
-        EXPECT_EQ(list.currentText(), "Another");
-    }
-    ChoosePrinter({"A printer that was sold", "PDF"}, 0);
-    EXPECT_NE(ChosenPrinter(), "A printer that was sold");
+        const auto& list = dialog.Control<QComboBox>(1041);
+        QStringList offered;
+        for (int i = 0; i < list.count(); ++i)
+            offered << list.itemText(i);
+        EXPECT_EQ(offered, names);
+        EXPECT_EQ(list.currentIndex(), index);
+        Send(KeyTargetOf(&dialog), {MessageId::InstrumentKey, int(InstrumentKey::Up)});
+        Send(KeyTargetOf(&dialog), {MessageId::InstrumentKey, int(InstrumentKey::F12)});
+    };
+    const QStringList names = {"-Hall", "Büro/draft", "PDF File"};
+    expectChoice("Büro/draft", names, 1);
+    expectChoice("-Hall", names, 0);
+    ChoosePrinter(names, 2);
+    expectChoice("", names, 2);
+    ChoosePrinter({"Switched off", "PDF File"}, 0);
+    expectChoice("Switched off", {"-Hall", "Büro/draft", "Switched off", "PDF File"}, 2);
 }

@@ -1,10 +1,12 @@
 #include "platform/settings_store.h"
+#include "report/cups_stand_in.h"
 #include "report/print_dialogs.h"
 #include "report/print_report.h"
 #include "report/printer.h"
 #include "report/printer_choice.h"
 #include "report/texts.h"
 #include "ui/notice_box.h"
+#include "ui/progress.h"
 
 #include <QApplication>
 #include <QFileDialog>
@@ -32,6 +34,8 @@ private:
         } else if (auto* box = qobject_cast<CNoticeBox*>(dialog)) {
             Told = box->Content().Text;
             dialog->accept();
+        } else if (auto* wait = qobject_cast<CProgressDlg*>(dialog)) {
+            wait->reject();
         }
     }
 
@@ -44,8 +48,7 @@ TEST(PrintReport, TellsWhatReallyHappened) {
     const Texts texts;
     SettingsStore store;
     const Provide<SettingsStore> provide(store);
-    const QStringList printers = PrinterNames();
-    ChoosePrinter(printers, int(printers.size()) - 1);
+    ChoosePrinter({"PDF File"}, 0);
     const QTemporaryDir folder;
     const struct {
         InstrumentKey Output;
@@ -66,4 +69,31 @@ TEST(PrintReport, TellsWhatReallyHappened) {
         EXPECT_EQ(QFile::exists(c.File), QString(c.Told).contains("saved as"));
         EXPECT_EQ(person.Told, c.Told);
     }
+}
+
+TEST(PrintReport, KnowsWhetherThePrinterTookIt) {
+    const Texts texts;
+    SettingsStore store;
+    const Provide<SettingsStore> provide(store);
+    const CupsStandIn cups({{"lp", "[ $1 = -d ] || exit 1\n"
+                                   "case $2 in\n"
+                                   "-Office) cat >printed ;;\n"
+                                   "Silent) echo $$ >waiting; exec sleep 100 ;;\n"
+                                   "*) exit 1 ;;\n"
+                                   "esac\n"}});
+    const std::pair<QString, const char*> cases[] = {
+        {"-Office", ""}, {"Refusing", "The report could not be printed."}, {"Silent", ""}};
+    for (const auto& [printer, told] : cases) {
+        SCOPED_TRACE(printer.toStdString());
+        ChoosePrinter({printer, "PDF File"}, 0);
+        QWidget window;
+        window.show();
+        Operator person(InstrumentKey::F1, {});
+        PrintReport(&window, [](CPrinter& report) { report.AddText("Something"); });
+        EXPECT_EQ(person.Told, told);
+    }
+    QFile printed(cups.Folder.filePath("printed")), waiting(cups.Folder.filePath("waiting"));
+    ASSERT_TRUE(printed.open(QIODevice::ReadOnly) && waiting.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(printed.readAll().startsWith("%PDF"));
+    EXPECT_FALSE(QFile::exists("/proc/" + waiting.readAll().trimmed())) << "it may print later";
 }
