@@ -9,6 +9,8 @@
 #include <QKeyEvent>
 #include <QMenuBar>
 
+#include <xcb/xproto.h>
+
 /// The scopes that live now, in the order in which they were made.
 static std::vector<const KeyTargetScope*>& Scopes() {
     static std::vector<const KeyTargetScope*> scopes;
@@ -85,6 +87,7 @@ static bool IsFunctionKey(InstrumentKey key) {
 
 KeyRouter::KeyRouter(QObject* application) : QObject(application) {
     application->installEventFilter(this);
+    qApp->installNativeEventFilter(this);
 }
 
 bool KeyRouter::eventFilter(QObject* receiver, QEvent* event) {
@@ -108,16 +111,26 @@ bool KeyRouter::eventFilter(QObject* receiver, QEvent* event) {
     return taken;
 }
 
-/// X11 repeats a key as a release and a press at one moment. Qt marks them only when it happens
-/// to get the two together.
-bool KeyRouter::IsRepeated(const QKeyEvent& event) {
-    const std::pair stroke(event.nativeScanCode(), event.timestamp());
-    if (event.type() == QEvent::KeyRelease)
-        m_lastRelease = stroke;
-    else if (event.nativeScanCode() != 0 && stroke.first == m_lastRelease.first &&
-             stroke.second - m_lastRelease.second <= 1)
-        return true;
-    return event.isAutoRepeat();
+/// No modifier of X11 has this bit.
+static constexpr uint16_t RepeatedOnX11 = 1 << 15;
+
+/// X11 repeats a key as a release and a press at one moment. Qt marks only some of them, and none
+/// has its time any more when a screen reader has heard it first.
+bool KeyRouter::nativeEventFilter(const QByteArray& type, void* event, qintptr*) {
+    if (type != "xcb_generic_event_t")
+        return false;
+    auto& key = *static_cast<xcb_key_press_event_t*>(event);
+    const int kind = key.response_type & 0x7f;
+    if (kind == XCB_KEY_RELEASE)
+        m_lastRelease = {key.detail, key.time};
+    else if (kind == XCB_KEY_PRESS && key.detail == m_lastRelease.first &&
+             key.time - m_lastRelease.second <= 1)
+        key.state |= RepeatedOnX11;
+    return false;
+}
+
+static bool IsRepeated(const QKeyEvent& event) {
+    return event.isAutoRepeat() || (event.nativeModifiers() & RepeatedOnX11);
 }
 
 /// What a finger that stays on a key would do to the windows that come after the one it meant.

@@ -2,6 +2,7 @@
 
 #include "foundation/messages.h"
 
+#include <QAbstractNativeEventFilter>
 #include <QObject>
 #include <QPointer>
 
@@ -72,15 +73,15 @@ TargetRef KeyTargetOf(const QWidget* window);
 /// The application has one. Menus, opened lists, and modal dialogs that did not take the keys get
 /// theirs untouched. One rule holds for all windows: Esc and Enter never repeat, and a key counts
 /// only in the window in which it went down.
-class KeyRouter : public QObject {
+class KeyRouter : public QObject, public QAbstractNativeEventFilter {
 public:
     explicit KeyRouter(QObject* application);
 
     bool eventFilter(QObject* receiver, QEvent* event) override;
+    bool nativeEventFilter(const QByteArray& type, void* event, qintptr*) override;
     static bool IsF10Held() { return m_f10Held; }
 
 private:
-    bool IsRepeated(const QKeyEvent& event);
     bool IsStray(InstrumentKey key, const QWidget* window, bool press, bool repeated);
     bool OnKeyEvent(QWidget* receiver, const QKeyEvent& event);
     bool Press(InstrumentKey key, const KeyTargetScope& scope);
@@ -90,7 +91,7 @@ private:
     /// somebody else's press reaches nobody.
     std::array<uint64_t, 19> m_pressedFor{};
     std::array<QPointer<const QWidget>, 19> m_wentDownIn;
-    std::pair<quint32, quint64> m_lastRelease; ///< which key of the keyboard, and when
+    std::pair<uint8_t, uint32_t> m_lastRelease; ///< which key of the keyboard, and when
     static inline bool m_f10Held = false;
 
     /// The event that was decided last: it comes again for each parent that it climbs to.

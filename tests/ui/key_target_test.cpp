@@ -9,6 +9,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <xcb/xproto.h>
 
 using testing::ElementsAre;
 
@@ -51,6 +52,17 @@ protected:
 };
 
 constexpr auto KeyMessage = MessageId::InstrumentKey;
+
+/// Without Qt's mark of a repeat, and without its time, as while a screen reader listens.
+void Stroke(KeyRouter& router, QWidget& focused, QEvent::Type type, Qt::Key key, uint32_t time) {
+    xcb_key_press_event_t native{};
+    native.response_type = type == QEvent::KeyPress ? XCB_KEY_PRESS : XCB_KEY_RELEASE;
+    native.detail = uint8_t(key);
+    native.time = time;
+    router.nativeEventFilter("xcb_generic_event_t", &native, nullptr);
+    QKeyEvent event(type, key, {}, native.detail, 0, native.state);
+    QApplication::sendEvent(&focused, &event);
+}
 
 } // namespace
 
@@ -248,13 +260,11 @@ TEST_F(KeyTarget, AMenuThatIsLeftWithEscGivesTheKeysBack) {
 
 TEST_F(KeyTarget, AHeldFunctionKeyCountsOnce) {
     KeyTargetScope keys(&window, &screen);
-    quint64 now = 0;
+    uint32_t now = 0;
     const auto stroke = [&](Qt::Key key, QEvent::Type type) {
-        QKeyEvent event(type, key, {}, quint32(key), 0, 0);
-        event.setTimestamp(now);
-        QApplication::sendEvent(&control, &event);
+        Stroke(router, control, type, key, now);
     };
-    const auto hold = [&](Qt::Key key) { // with repeats that Qt does not mark
+    const auto hold = [&](Qt::Key key) {
         now += 100;
         stroke(key, QEvent::KeyPress);
         for (int repeat = 0; repeat < 3; ++repeat) {
@@ -266,9 +276,11 @@ TEST_F(KeyTarget, AHeldFunctionKeyCountsOnce) {
     const auto heard = [&](MessageId id, InstrumentKey key) {
         return std::ranges::count(screen.Heard, std::pair(id, int(key)));
     };
-    hold(Qt::Key_F8);
-    stroke(Qt::Key_F8, QEvent::KeyRelease);
-    EXPECT_EQ(heard(KeyMessage, InstrumentKey::F8), 1);
+    for (const int times : {1, 2}) {
+        hold(Qt::Key_F8);
+        stroke(Qt::Key_F8, QEvent::KeyRelease);
+        EXPECT_EQ(heard(KeyMessage, InstrumentKey::F8), times);
+    }
 
     hold(Qt::Key_F10);
     hold(Qt::Key_F1);
@@ -282,10 +294,8 @@ TEST_F(KeyTarget, RepeatsThatQtDoesNotMarkAreKnownByTheirTime) {
     CBaseDialog box({.Size = {100, 50}}), behind({.Size = {100, 50}});
     box.show();
     behind.show();
-    const auto escape = [](QWidget& focused, QEvent::Type type, quint64 time) {
-        QKeyEvent event(type, Qt::Key_Escape, {}, 9, 0, 0);
-        event.setTimestamp(time);
-        QApplication::sendEvent(&focused, &event);
+    const auto escape = [&](QWidget& focused, QEvent::Type type, uint32_t time) {
+        Stroke(router, focused, type, Qt::Key_Escape, time);
     };
     escape(box, QEvent::KeyPress, 1000);
     for (const quint64 time : {1500u, 1540u}) {
