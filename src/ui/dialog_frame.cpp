@@ -22,14 +22,15 @@ DialogFrame::DialogFrame(QWidget* window, bool closeButton, bool sizeButtons)
     connect(window, &QWidget::windowTitleChanged, this, &DialogFrame::TellTitle);
 }
 
-/// A task bar shows only the beginning of a title. For a file that has to be its name.
+/// A task bar shows only the beginning of a title, and some leave out all behind the last dash. For
+/// a file its name has to be left.
 void DialogFrame::TellTitle() {
     update();
     const auto* screen = dynamic_cast<const IScreen*>(m_window);
     const QString title = m_window->windowTitle();
     const qsizetype name = screen ? title.indexOf(GetFileNameFromPath(screen->FilePath())) : 0;
     if (name > 0 && m_window->windowHandle())
-        m_window->windowHandle()->setTitle(title.mid(name));
+        m_window->windowHandle()->setTitle(title.mid(name) + QStringLiteral(" — Pelvista"));
 }
 
 void DialogFrame::SetZoom(double zoom) {

@@ -130,10 +130,10 @@ TEST(BaseDialog, ATaskBarReadsTheNameOfItsFileFirst) {
     } screen;
     screen.setWindowTitle("/scans/wall 3.lbsi");
     screen.show();
-    EXPECT_EQ(screen.windowHandle()->title(), "wall 3.lbsi");
+    EXPECT_EQ(screen.windowHandle()->title(), "wall 3.lbsi — Pelvista");
     for (const auto& [title, told] :
-         {std::pair{"/scans/wall 3.lbsi - Channel: 1/2", "wall 3.lbsi - Channel: 1/2"},
-          {"XY C-ScanPP wall 3.lbsi", "wall 3.lbsi"},
+         {std::pair{"/scans/wall 3.lbsi - Channel: 1/2", "wall 3.lbsi - Channel: 1/2 — Pelvista"},
+          {"XY C-ScanPP wall 3.lbsi", "wall 3.lbsi — Pelvista"},
           {"B-Scan", "B-Scan"}}) {
         screen.setWindowTitle(title);
         EXPECT_EQ(screen.windowHandle()->title(), told);
