@@ -110,7 +110,8 @@ void FileState::ReadContent() {
 }
 
 QString FileState::NewName() const {
-    QDirIterator files(FolderOf(m_place), QDir::Files | QDir::Hidden);
+    // A link may lead to a silent drive, where Qt would ask.
+    QDirIterator files(FolderOf(m_place), QDir::Files | QDir::Hidden | QDir::NoSymLinks);
     while (files.hasNext()) {
         const QFileInfo file(files.next());
         // A disk gives the number of a deleted file to the next one.

@@ -76,6 +76,19 @@ TEST(FileState, IsGoneWhenItWasLostAndNotWhenItWentWithItsMedium) {
     }
 }
 
+TEST(FileState, AsksNoLinkBesideAFileThatIsGone) {
+    const QTemporaryDir folder, server;
+    const QString path = folder.filePath("plate.lbsi");
+    ASSERT_TRUE(Write(path, "flaws"));
+    ASSERT_TRUE(QFile::link(server.path(), folder.filePath("server")));
+    const FileState file(path);
+    ASSERT_TRUE(QFile::remove(path));
+    const SilentDrive silent(server.path());
+    if (!silent.IsMounted)
+        GTEST_SKIP() << "This system lets us mount nothing";
+    EXPECT_TRUE(file.IsGone());
+}
+
 TEST(FileState, HasChangedWithOneNumberOfALargeFile) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("seam.ltfd");
