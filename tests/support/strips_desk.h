@@ -80,10 +80,14 @@ struct StripsDesk {
             }
         };
         Screen.reset();
+        const bool areActive[] = {House.channels.GetChannel(1)->Active,
+                                  House.channels.GetChannel(2)->Active};
         // Only channels that are sent from now on are in use.
         Instrument.CalibrateForLineScan(std::derived_from<Kind, CDLG_FDBScan>
                                             ? CalibrationFile::FDBScan
                                             : CalibrationFile::MultiAScan);
+        for (const int n : {1, 2}) // as the set-up of two channels does behind the menus
+            House.channels.GetChannel(n)->Active = areActive[n - 1];
         Screen = visited ? std::make_unique<Visited>() : std::make_unique<Kind>();
         Screen->SetUp({.Scan = ScanStage::MultiStrip});
         Screen->show();
