@@ -20,6 +20,7 @@
 #include <QFileInfo>
 #include <QMimeData>
 #include <QScreen>
+#include <QWindow>
 
 namespace {
 
@@ -82,6 +83,9 @@ void CPPBrowser::OnInitDialog() {
         m_tree.setFocus();
     else
         m_files.setFocus();
+    if (isMaximized()) // GNOME 48 forgets it while it adds the title bar
+        connect(windowHandle(), &QWindow::activeChanged, this, &QWidget::showMaximized,
+                Qt::SingleShotConnection);
 }
 
 void CPPBrowser::OnSize(const QSize& size) {

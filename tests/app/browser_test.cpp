@@ -15,6 +15,7 @@
 #include <QPointer>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QWindow>
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -321,6 +322,25 @@ TEST_F(Browser, RemembersItsFolderAndPlace) {
     EXPECT_EQ(browser.Control<CFSTree>(1165).SelectedFolder(), weld);
     EXPECT_FALSE(browser.isMaximized());
     EXPECT_EQ(browser.geometry(), QRect(40, 50, 610, 420));
+}
+
+TEST_F(Browser, FillsADesktopThatForgetsItWhileTheWindowOpens) {
+    CPPBrowser browser;
+    browser.winId();
+    QObject::connect(
+        browser.windowHandle(), &QWindow::visibleChanged, &browser,
+        [&] { browser.setWindowState(Qt::WindowNoState); }, Qt::SingleShotConnection);
+    browser.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&browser));
+    EXPECT_TRUE(browser.isMaximized());
+
+    browser.showNormal();
+    QWidget other;
+    other.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+    browser.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&browser));
+    EXPECT_FALSE(browser.isMaximized()) << "the operator has made it smaller";
 }
 
 TEST_F(Browser, AClosedFolderTakesTheSelectionFromItsSubfolders) {
