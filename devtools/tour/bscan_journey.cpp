@@ -66,7 +66,7 @@ void RecordBScan(Operator& inspector, RunningSimulator& instrument) {
     inspector.Click(Operator::Control("CPulrecDlg", int(PulserButton::Open)));
     PickFile(inspector, "PU000001.prms");
     inspector.WaitUntil("The settings were not taken",
-                        [] { return GetActivePulrec().GetParamInt(Param::aWidth) == 12; });
+                        [] { return GetActivePulrec().GetParamInt(Param::aWidth) == 11; });
     inspector.Click(Operator::Control("CPulrecDlg", int(PulserButton::Next)));
 
     WaitUntilReadyToScan(inspector, "CBScanDialog");

@@ -39,7 +39,7 @@ void SetUpChannel(Operator& inspector, RunningSimulator& instrument) {
     inspector.Key("F2");
     inspector.Key("Right");
     TypeParameter(inspector, 2, Param::aStart, 2);
-    TypeParameter(inspector, 3, Param::aWidth, 12);
+    TypeParameter(inspector, 3, Param::aWidth, 11);
     ShowPulserPage(inspector, CPulrec::MeasurePage);
     for (const char* key : {"F2", "Right", "Right", "F3", "Right"}) // the sound path to the peak
         inspector.Key(key);

@@ -52,7 +52,7 @@ void RecordFdbScan(Operator& inspector, RunningSimulator& instrument) {
     inspector.Click(pulser(PulserButton::Open));
     PickFile(inspector, "PU000001.prms");
     inspector.WaitUntil("The settings were not taken",
-                        [] { return GetActivePulrec().GetParamInt(Param::aWidth) == 12; });
+                        [] { return GetActivePulrec().GetParamInt(Param::aWidth) == 11; });
     Operator::Ask(
         [] { GetActivePulrec().ChangeParamValue(Param::Display, ValueOf(DisplayMode::Spectrum)); });
     inspector.Click(pulser(PulserButton::Next));
