@@ -23,14 +23,15 @@ DialogFrame::DialogFrame(QWidget* window, bool closeButton, bool sizeButtons)
 }
 
 /// A task bar shows only the beginning of a title, and some leave out all behind the last dash. For
-/// a file its name has to be left.
+/// a file its name has to be left: "/scans/wall 3.lbsi" is told as "wall 3.lbsi — /scans/".
 void DialogFrame::TellTitle() {
     update();
     const auto* screen = dynamic_cast<const IScreen*>(m_window);
     const QString title = m_window->windowTitle();
     const qsizetype name = screen ? title.indexOf(GetFileNameFromPath(screen->FilePath())) : 0;
     if (name > 0 && m_window->windowHandle())
-        m_window->windowHandle()->setTitle(title.mid(name) + QStringLiteral(" — Pelvista"));
+        m_window->windowHandle()->setTitle(title.mid(name) + QStringLiteral(" — ") +
+                                           title.left(name).trimmed());
 }
 
 void DialogFrame::SetZoom(double zoom) {

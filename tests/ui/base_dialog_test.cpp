@@ -130,10 +130,10 @@ TEST(BaseDialog, ATaskBarReadsTheNameOfItsFileFirst) {
     } screen;
     screen.setWindowTitle("/scans/wall 3.lbsi");
     screen.show();
-    EXPECT_EQ(screen.windowHandle()->title(), "wall 3.lbsi — Pelvista");
+    EXPECT_EQ(screen.windowHandle()->title(), "wall 3.lbsi — /scans/");
     for (const auto& [title, told] :
-         {std::pair{"/scans/wall 3.lbsi - Channel: 1/2", "wall 3.lbsi - Channel: 1/2 — Pelvista"},
-          {"XY C-ScanPP wall 3.lbsi", "wall 3.lbsi — Pelvista"},
+         {std::pair{"/scans/wall 3.lbsi - Channel: 1/2", "wall 3.lbsi - Channel: 1/2 — /scans/"},
+          {"XY C-ScanPP wall 3.lbsi", "wall 3.lbsi — XY C-ScanPP"},
           {"B-Scan", "B-Scan"}}) {
         screen.setWindowTitle(title);
         EXPECT_EQ(screen.windowHandle()->title(), told);
