@@ -106,7 +106,8 @@ void CPrintSelDlg::OnCommand(int id) {
     QStringList names;
     for (int i = 0; i < list.count(); ++i)
         names << list.itemText(i);
-    ChoosePrinter(names, list.currentIndex());
+    if (list.isEnabled()) // CUPS may only have been silent
+        ChoosePrinter(names, list.currentIndex());
     EndDialog(IDOK);
 }
 

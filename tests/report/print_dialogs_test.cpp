@@ -55,6 +55,10 @@ TEST(PrintDialogs, APrinterIsTheDefaultOneUntilAnotherIsChosen) {
         Send(KeyTargetOf(&dialog), {MessageId::InstrumentKey, int(InstrumentKey::F12)});
     };
     const QStringList names = {"-Hall", "Büro/draft", "PDF File"};
+    {
+        const CupsStandIn silent({{"lpstat", "exit 1\n"}});
+        expectChoice("", {"PDF File"}, 0);
+    }
     expectChoice("Büro/draft", names, 1);
     expectChoice("-Hall", names, 0);
     ChoosePrinter(names, 2);
