@@ -19,11 +19,11 @@ int main(int argc, char** argv) {
     // anything is saved.
     QApplication::setDesktopSettingsAware(false);
     // With Wayland no window may choose its place or take the keys.
-    const bool isFree = qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
-    if (isFree)
+    const bool isUnset = qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
+    if (isUnset)
         qputenv("QT_QPA_PLATFORM", "xcb;wayland");
     QApplication application(argc, argv);
-    if (isFree)
+    if (isUnset)
         qunsetenv("QT_QPA_PLATFORM"); // not for the programs that this one starts
     QApplication::setWindowIcon(PictureIcon(PictureId::Application));
     return CApplication().Run();

@@ -538,6 +538,7 @@ TEST(HandScan, WaitsBehindARecordedScanAndGoesOn) {
     EXPECT_TRUE(desk.Soon([&] { return desk.Tracking() == 0; }));
     desk.Screen->hide();
     desk.Order("send 8194 63"); // a calibration is answered late
+    // The second time also what it was told in answer has arrived.
     EXPECT_TRUE(desk.Instrument.IsHeardOut() && desk.Instrument.IsHeardOut());
     EXPECT_NE(desk.Instrument.Simulator.Received(4097).back(), QByteArray(1, 0)) << "its end";
     desk.Order("probe 10 50");
