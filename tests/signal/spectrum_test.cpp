@@ -47,7 +47,7 @@ TEST(Spectrum, AToneStandsAtItsFrequency) {
         ASSERT_EQ(curve.size(), 4096U);
         const SpectrumPeak peak = FindSpectrumPeak(curve, 8, 2, 20);
         EXPECT_NEAR(peak.Frequency, 5, 0.02);
-        EXPECT_EQ(peak.Amplitude, 190);
+        EXPECT_NEAR(peak.Amplitude, 190, 1); // cut to a whole number: on ARM 189.99 gives 189
         EXPECT_EQ(*std::ranges::min_element(curve), 0);
         // Half the magnitude is half the height, or 6 of 40 dB below the top.
         const double rest = std::sin(0.6034 * std::numbers::pi) / (0.6034 * std::numbers::pi);
