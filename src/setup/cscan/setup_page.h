@@ -60,7 +60,7 @@ protected:
     /// has fallen silent: it reports neither probe nor motor.
     virtual void OnDataPacket(const CLinkDataRecord&) {}
     virtual void OnBack() { Leave(PageResult::Back); }
-    /// Also by F8, Enter and the trigger box, and by these also while the button is disabled.
+    /// Also by F8, Enter and the trigger box.
     virtual void OnNext() { Leave(PageResult::Next); }
     void Leave(int result);
     void Refresh();
