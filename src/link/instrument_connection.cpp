@@ -80,6 +80,7 @@ void CInstrumentConnection::Connect(const QString& address) {
 
 void CInstrumentConnection::Disconnect() {
     m_retry.stop();
+    m_awake.reset();
     m_link.CloseInstrumentSocket();
 }
 
@@ -94,6 +95,7 @@ void CInstrumentConnection::OnSocketState(SocketStatus status, SocketError error
     switch (status) {
     case SocketStatus::Connected:
         Logger().Info("Connected to the instrument at %s", qUtf8Printable(m_address));
+        m_awake.emplace();
         m_link.SetSendBlocked(false);
         m_calibrationFiles.ForgetPending();
         m_link.SetDataStreaming(false);
@@ -109,7 +111,7 @@ void CInstrumentConnection::OnSocketState(SocketStatus status, SocketError error
     case SocketStatus::Closed:
         Logger().Error("Lost the instrument at %s (%d, %d)", qUtf8Printable(m_address),
                        error.Socket, error.System);
-        m_link.CloseInstrumentSocket();
+        Disconnect();
         emit ConnectionLost(LangText(Text::ConnectionLost) +
                             QString::asprintf("\n(Socket Last Error: %d | Last Error: 0x%x)",
                                               error.Socket, unsigned(error.System)));

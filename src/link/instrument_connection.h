@@ -7,6 +7,7 @@
 #include "link/data_record.h"
 #include "link/encoder_list.h"
 #include "link/instrument_link.h"
+#include "platform/awake.h"
 
 #include <QElapsedTimer>
 #include <QObject>
@@ -75,6 +76,7 @@ private:
 
     QString m_address;
     QTimer m_retry;
+    std::optional<KeepAwake> m_awake; ///< while it is connected
     TargetRef m_activeScreen;
 
     int m_pulserAlarm = 0;      ///< as the instrument told it last; 0 for none

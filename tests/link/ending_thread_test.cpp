@@ -25,7 +25,7 @@ int woken = 0, endedTooEarly = 0;
 /// Stands before GLib's own, by which Qt wakes the event loop of another thread.
 extern "C" void g_main_context_wakeup(void* loop);
 extern "C" void g_main_context_wakeup(void* loop) {
-    if (QThread::currentThread() == qApp->thread() && isBusy) {
+    if (isBusy && QThread::currentThread() == qApp->thread()) {
         const qsizetype before = ThreadCount();
         QThread::msleep(150);
         ++woken;

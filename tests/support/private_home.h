@@ -4,7 +4,7 @@
 #include <QTemporaryDir>
 
 /// A home folder for one test program, so that no test meets the settings of the person who runs
-/// it or of another test, nor speaks that person's language.
+/// it or of another test, speaks that person's language or tells his desktop anything.
 class PrivateHome {
 public:
     PrivateHome() {
@@ -20,6 +20,7 @@ public:
             QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
             qputenv(variable, path.toUtf8());
         }
+        qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=" + m_folder.filePath("bus").toUtf8());
     }
 
 private:
