@@ -29,26 +29,26 @@ static int MakeRoomInBuffer(Display* display) {
 }
 
 /// A window that is shown, hidden or changed speaks to the server. Xlib would end the process
-/// there, and so would Qt's own handler of its errors.
+/// there, in the midst of whatever is being saved: it must leave that to Qt's event loop.
 static void KeepXlibFromExiting() {
     const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
     QLibrary xlib(QStringLiteral("X11"), 6);
     const auto onError = decltype(&XSetIOErrorHandler)(xlib.resolve("XSetIOErrorHandler"));
     const auto onExit = decltype(&XSetIOErrorExitHandler)(xlib.resolve("XSetIOErrorExitHandler"));
-    const auto afterEach = decltype(&XSetAfterFunction)(xlib.resolve("XSetAfterFunction"));
+    static const auto afterEach = decltype(&XSetAfterFunction)(xlib.resolve("XSetAfterFunction"));
     if (!x11 || !x11->display() || !onError || !onExit || !afterEach)
         return;
-    onError([](Display*) { return 0; });
+    onError([](Display* display) {
+        afterEach(display, MakeRoomInBuffer);
+        return MakeRoomInBuffer(display);
+    });
     onExit(
         x11->display(), [](Display*, void*) {}, nullptr);
-    afterEach(x11->display(), MakeRoomInBuffer);
-    MakeRoomInBuffer(x11->display());
 }
 
 static void EndAtLoss() {
     if (!atLoss)
         return;
-    KeepXlibFromExiting();
     std::exchange(atLoss, {})();
     std::_Exit(1); // the callers of open dialogs must not go on
 }
@@ -65,6 +65,7 @@ static void OnQtMessage(QtMsgType type, const QMessageLogContext& context, const
 
 DisplayLoss::DisplayLoss(std::function<void()> onLoss) {
     atLoss = std::move(onLoss);
+    KeepXlibFromExiting();
     writeMessage = qInstallMessageHandler(OnQtMessage);
 }
 

@@ -1,7 +1,9 @@
+#include "app/application.h"
 #include "foundation/current.h"
 #include "foundation/registry.h"
 #include "platform/paths.h"
 #include "support/display_server.h"
+#include "ui/unsaved_work.h"
 
 #include <QDir>
 #include <QTest>
@@ -62,6 +64,47 @@ TEST(Program, ItsScreensKeepTheirSettingsWhenTheDisplayServerEnds) {
         kept = HasStored("PPBrowser");
     }
     EXPECT_TRUE(kept);
+}
+
+/// The program of the test below, in a process of its own.
+TEST(Program, DISABLED_WithUnsavedWork) {
+    struct Work : QWidget, IUnsavedWork {
+        Work() { show(); }
+        QString SaveQuestion() const override { return IsSaved ? QString() : "Save?"; }
+        void SaveWork(std::function<void()>) override {
+            std::fputs("Saving\n", stderr);
+            std::getchar();
+            setWindowTitle("Saved"); // speaks to the server
+            IsSaved = true;
+            std::fputs("Saved\n", stderr);
+        }
+        bool IsSaved = false;
+    };
+    const Work first, second;
+    QTimer::singleShot(0, [] { std::raise(SIGTERM); });
+    CApplication().Run();
+}
+
+/// At a shutdown the system ends both.
+TEST(Program, SavesAllWorkThoughTheDisplayServerEndsMeanwhile) {
+    if (!DisplayServer::IsInstalled())
+        GTEST_SKIP() << "needs Xvfb";
+    DisplayServer server;
+    QProcess program;
+    program.setProcessEnvironment(server.Environment());
+    program.setProcessChannelMode(QProcess::MergedChannels);
+    program.start(QCoreApplication::applicationFilePath(),
+                  {"--gtest_filter=*DISABLED_WithUnsavedWork", "--gtest_also_run_disabled_tests"});
+    QByteArray told;
+    while (!told.contains("Saving")) {
+        ASSERT_TRUE(program.waitForReadyRead()) << told.toStdString();
+        told += program.readAll();
+    }
+    server.End();
+    program.write("\n\n");
+    ASSERT_TRUE(program.waitForFinished());
+    told += program.readAll();
+    EXPECT_EQ(told.count("Saved"), 2) << told.toStdString();
 }
 
 TEST(Program, LeavesAReportOfACrashThatNamesTheBuild) {
