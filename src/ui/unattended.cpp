@@ -43,6 +43,8 @@ static QList<QPointer<QWidget>> WindowsFromAbove() {
 QStringList SaveUnattended() {
     Unattended nobody;
     const Provide<Unattended> provide(nobody);
+    for (QWidget* window : QApplication::topLevelWidgets())
+        window->setUpdatesEnabled(false); // on Wayland, painting without a display ends the process
     for (const QPointer<QWidget>& window : WindowsFromAbove()) {
         auto* holder = dynamic_cast<IUnsavedWork*>(window.data());
         if (!holder)

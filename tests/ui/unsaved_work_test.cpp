@@ -52,6 +52,24 @@ TEST(UnsavedWork, OfAWindowIsNotTakenForLostBecauseThatOfAnotherIs) {
     EXPECT_EQ(QFileInfo(files[1]).path(), folder.path());
 }
 
+/// The display may have gone: who paints then, on Wayland, ends the process.
+TEST(UnsavedWork, IsSavedWithoutPainting) {
+    struct Window : Holder<QWidget> {
+        void SaveWork(std::function<void()>) override {
+            IsSaved = true;
+            repaint();
+        }
+        void paintEvent(QPaintEvent*) override { (IsSaved ? PaintsAfter : PaintsBefore) = true; }
+        bool IsSaved = false, PaintsBefore = false, PaintsAfter = false;
+    } window;
+    window.Question = "Save?";
+    window.show();
+    ASSERT_TRUE(WaitUntil([&] { return window.PaintsBefore; }));
+    SaveUnattended();
+    EXPECT_TRUE(window.IsSaved);
+    EXPECT_FALSE(window.PaintsAfter);
+}
+
 /// The system gives a program little time to end.
 TEST(UnsavedWork, IsSavedBesideASaveToASlowDrive) {
     struct List : Holder<QDialog> {
