@@ -5,6 +5,7 @@
 #include <QThread>
 
 #include <X11/Xlib.h>
+#include <csignal>
 #include <cstdlib>
 #include <utility>
 
@@ -66,6 +67,7 @@ static void OnQtMessage(QtMsgType type, const QMessageLogContext& context, const
 DisplayLoss::DisplayLoss(std::function<void()> onLoss) {
     atLoss = std::move(onLoss);
     KeepXlibFromExiting();
+    std::signal(SIGPIPE, SIG_IGN); // who reads Qt's warning may have gone with the display
     writeMessage = qInstallMessageHandler(OnQtMessage);
 }
 

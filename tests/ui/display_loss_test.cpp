@@ -7,6 +7,7 @@
 #include <QTimer>
 #include <QWidget>
 
+#include <csignal>
 #include <future>
 
 static constexpr char SavedFile[] = "SAVED_AT_DISPLAY_LOSS";
@@ -22,6 +23,7 @@ TEST(DisplayLoss, DISABLED_Program) {
         if (file.open(QIODevice::WriteOnly))
             file.write("all");
     });
+    std::raise(SIGPIPE); // whoever writes to a terminal that has gone with the desktop
     QTimer::singleShot(0, [] {
         std::puts("Ready");
         std::fflush(stdout);
