@@ -18,6 +18,7 @@
 #include "ui/unattended.h"
 
 #include <QApplication>
+#include <QSessionManager>
 
 /// The log is wanted from the first line on.
 static CZ8M1Settings LoadExternalSettings() {
@@ -61,8 +62,13 @@ int CApplication::Run() {
     m_channels.Allocate(FewestChannelEntries, ChannelKind::Live);
 
     QObject::connect(&m_navigation, &CNavigation::Ended, qApp, [this] { End(); });
-    const auto session = QObject::connect(qApp, &QGuiApplication::commitDataRequest, qApp,
-                                          [this] { EndUnattended(); });
+    const auto session = QObject::connect(
+        qApp, &QGuiApplication::commitDataRequest, qApp, [this](QSessionManager& manager) {
+            if (manager.isPhase2())
+                EndUnattended();
+            else // GNOME asks before the user has confirmed the logout
+                manager.requestPhase2();
+        });
     const auto leave = qScopeGuard([session] { QObject::disconnect(session); });
     if (CurrentStation().IsInstrument)
         m_navigation.OpenMainMenu();

@@ -3,6 +3,7 @@
 #include "foundation/registry.h"
 #include "platform/paths.h"
 #include "support/display_server.h"
+#include "support/session_manager.h"
 #include "ui/unsaved_work.h"
 
 #include <QDir>
@@ -105,6 +106,31 @@ TEST(Program, SavesAllWorkThoughTheDisplayServerEndsMeanwhile) {
     ASSERT_TRUE(program.waitForFinished());
     told += program.readAll();
     EXPECT_EQ(told.count("Saved"), 2) << told.toStdString();
+}
+
+/// Some desktops ask all programs to save before the user has confirmed the logout.
+TEST(Program, EndsWhenALogoutIsCertainAndNotWhenItIsCancelled) {
+    if (!DisplayServer::IsInstalled())
+        GTEST_SKIP() << "needs Xvfb";
+    const DisplayServer server;
+    SessionManager desktop;
+    QProcess program;
+    QProcessEnvironment environment = server.Environment();
+    environment.insert("SESSION_MANAGER", desktop.Address());
+    program.setProcessEnvironment(environment);
+    program.start(Program);
+    ASSERT_NO_FATAL_FAILURE(desktop.Welcome());
+
+    desktop.AskToSave();
+    ASSERT_TRUE(desktop.Hears(SessionManager::SaveYourselfPhase2Request));
+    desktop.Send(SessionManager::ShutdownCancelled);
+    EXPECT_FALSE(program.waitForFinished(1000));
+
+    desktop.AskToSave();
+    ASSERT_TRUE(desktop.Hears(SessionManager::SaveYourselfPhase2Request));
+    desktop.Send(SessionManager::SaveYourselfPhase2);
+    EXPECT_TRUE(program.waitForFinished());
+    EXPECT_EQ(program.exitCode(), 0);
 }
 
 TEST(Program, LeavesAReportOfACrashThatNamesTheBuild) {
