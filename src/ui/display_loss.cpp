@@ -54,6 +54,14 @@ static void EndAtLoss() {
     std::_Exit(1); // the callers of open dialogs must not go on
 }
 
+/// By way of libICE Qt speaks with the session manager. Without that the desktop ends, too.
+static void KeepIceFromExiting() {
+    using OnError = void (*)(void* connection);
+    QLibrary ice(QStringLiteral("ICE"), 6);
+    if (const auto onError = (OnError(*)(OnError))ice.resolve("IceSetIOErrorHandler"))
+        onError([](void*) { EndAtLoss(); });
+}
+
 static void OnQtMessage(QtMsgType type, const QMessageLogContext& context, const QString& text) {
     writeMessage(type, context, text);
     if (!TellsOfTheLoss(text))
@@ -67,6 +75,7 @@ static void OnQtMessage(QtMsgType type, const QMessageLogContext& context, const
 DisplayLoss::DisplayLoss(std::function<void()> onLoss) {
     atLoss = std::move(onLoss);
     KeepXlibFromExiting();
+    KeepIceFromExiting();
     std::signal(SIGPIPE, SIG_IGN); // who reads Qt's warning may have gone with the display
     writeMessage = qInstallMessageHandler(OnQtMessage);
 }

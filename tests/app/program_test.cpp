@@ -108,21 +108,33 @@ TEST(Program, SavesAllWorkThoughTheDisplayServerEndsMeanwhile) {
     EXPECT_EQ(told.count("Saved"), 2) << told.toStdString();
 }
 
-/// Some desktops ask all programs to save before the user has confirmed the logout.
-TEST(Program, EndsWhenALogoutIsCertainAndNotWhenItIsCancelled) {
-    if (!DisplayServer::IsInstalled())
-        GTEST_SKIP() << "needs Xvfb";
-    const DisplayServer server;
+namespace {
+
+/// The program on a desktop with a session manager.
+class ProgramInSession : public testing::Test {
+protected:
+    void SetUp() override {
+        if (!DisplayServer::IsInstalled())
+            GTEST_SKIP() << "needs Xvfb";
+        QFile::remove(SettingsFile());
+        QProcessEnvironment environment = server.emplace().Environment();
+        environment.insert("SESSION_MANAGER", desktop.Address());
+        program.setProcessEnvironment(environment);
+        program.start(Program);
+        ASSERT_NO_FATAL_FAILURE(desktop.Welcome());
+        desktop.AskToSave();
+        ASSERT_TRUE(desktop.Hears(SessionManager::SaveYourselfPhase2Request));
+    }
+
+    std::optional<DisplayServer> server;
     SessionManager desktop;
     QProcess program;
-    QProcessEnvironment environment = server.Environment();
-    environment.insert("SESSION_MANAGER", desktop.Address());
-    program.setProcessEnvironment(environment);
-    program.start(Program);
-    ASSERT_NO_FATAL_FAILURE(desktop.Welcome());
+};
 
-    desktop.AskToSave();
-    ASSERT_TRUE(desktop.Hears(SessionManager::SaveYourselfPhase2Request));
+} // namespace
+
+/// Some desktops ask all programs to save before the user has confirmed the logout.
+TEST_F(ProgramInSession, EndsWhenALogoutIsCertainAndNotWhenItIsCancelled) {
     desktop.Send(SessionManager::ShutdownCancelled);
     EXPECT_FALSE(program.waitForFinished(1000));
 
@@ -131,6 +143,12 @@ TEST(Program, EndsWhenALogoutIsCertainAndNotWhenItIsCancelled) {
     desktop.Send(SessionManager::SaveYourselfPhase2);
     EXPECT_TRUE(program.waitForFinished());
     EXPECT_EQ(program.exitCode(), 0);
+}
+
+TEST_F(ProgramInSession, EndsInOrderWhenTheSessionManagerIsGone) {
+    desktop.End();
+    EXPECT_TRUE(program.waitForFinished());
+    EXPECT_TRUE(HasStored("PPBrowser")) << "the browser's place was not saved";
 }
 
 TEST(Program, LeavesAReportOfACrashThatNamesTheBuild) {

@@ -4,6 +4,7 @@
 #include <QLocalSocket>
 #include <QSysInfo>
 #include <QTemporaryDir>
+#include <QtEndian>
 
 #include <gtest/gtest.h>
 
@@ -43,6 +44,7 @@ public:
         Send(SaveYourself, QByteArray(What, 8));
     }
     void Send(Message message) { Send(message, {}); }
+    void End() { m_program->abort(); }
     /// Whether the program says this before it ends.
     bool Hears(char message, char protocol = Session) {
         for (;;) {
