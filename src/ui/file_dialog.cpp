@@ -219,7 +219,10 @@ struct DatesOfFiles : QStyledItemDelegate {
 class DesktopDialog : public QFileDialog {
 public:
     DesktopDialog(QWidget* owner, const FileDialogOptions& options, AcceptMode mode)
-        : QFileDialog(owner ? owner->window() : nullptr), m_options(options) {
+        // Qt lists a folder before it is told which, and may wait there for a silent drive.
+        : QFileDialog(owner ? owner->window() : nullptr, {},
+                      SilentDrives().empty() ? QString() : Paths::Temporary()),
+          m_options(options) {
         const bool save = mode == AcceptSave;
         setOptions(DontUseNativeDialog | DontConfirmOverwrite);
         setAcceptMode(mode);
@@ -289,6 +292,7 @@ public:
     /// and remembers where it was: only a new dialog is free of it.
     static constexpr int DriveFellSilent = 100;
     QString TypedName() const { return m_name->text(); }
+    QString AcceptedPath; ///< from before a question, behind which its drive may be silent
 
     QString Path() const {
         const QString path = ChosenPath();
@@ -313,6 +317,7 @@ protected:
                    MayWrite(this, Path(), m_options);
         };
         if (!QFileInfo(ChosenPath()).isDir()) {
+            AcceptedPath = Path();
             if (opens ? IsThere() : mayWrite())
                 QDialog::accept();
             return;
@@ -418,6 +423,8 @@ static void MakeQtForget() {
     QSettings remembered(QSettings::UserScope, QStringLiteral("QtProject"));
     for (const char* folders : {"lastVisited", "shortcuts", "history"})
         remembered.remove(QLatin1String("FileDialog/") + QLatin1String(folders));
+    if (!SilentDrives().empty()) // with anything left it begins where another window's dialog is
+        remembered.remove(QStringLiteral("FileDialog"));
 }
 
 static std::optional<QString> RunOnDesktop(QWidget* owner, FileDialogOptions options,
@@ -428,7 +435,7 @@ static std::optional<QString> RunOnDesktop(QWidget* owner, FileDialogOptions opt
         DesktopDialog dialog(owner, options, mode);
         const int result = RunModal(dialog);
         if (result == QDialog::Accepted)
-            return dialog.Path();
+            return dialog.AcceptedPath;
         if (result != DesktopDialog::DriveFellSilent)
             return {};
         options.Folder = FolderToShow(owner, dialog.directory().path());

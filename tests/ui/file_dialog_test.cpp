@@ -361,6 +361,8 @@ TEST_F(FileDialogs, WaitForNoSilentDrive) {
     const SilentDrive beside(In("beside"));
     if (!beside.IsMounted)
         GTEST_SKIP() << "This system lets us mount nothing";
+    const auto back = qScopeGuard([here = QDir::currentPath()] { QDir::setCurrent(here); });
+    QDir::setCurrent(folder.path()); // as the desktop starts a program at home
     const auto saveIn = [&](const QString& place) {
         FileDialogOptions options = Options();
         options.Folder = place;
@@ -421,6 +423,34 @@ TEST_F(FileDialogs, WaitForNoSilentDrive) {
         dialog.reject();
     });
     EXPECT_EQ(saveIn(folder.path()), std::nullopt);
+}
+
+TEST_F(FileDialogs, WaitForNoDriveThatFallsSilentBehindAQuestion) {
+    std::optional<SilentDrive> drive;
+    DialogScript inspector;
+    inspector.ChooseFile(QStringLiteral("BS000001")).In<CNoticeBox>([&](CNoticeBox& question) {
+        drive.emplace(folder.path());
+        PressButton(question, 0);
+    });
+    EXPECT_EQ(ShowSaveFileDialog(&window, Options()), In("BS000001.lbsi"));
+}
+
+TEST_F(FileDialogs, WaitForNoSilentDriveThatAnotherOneShows) {
+    QSettings(QSettings::UserScope, QStringLiteral("QtProject")) // by whichever program
+        .setValue(QStringLiteral("FileDialog/sidebarWidth"), 99);
+    FileDialogOptions results = Options();
+    results.Folder = Paths::ResultsRoot();
+    QWidget other;
+    std::optional<SilentDrive> shown;
+    DialogScript inspector;
+    inspector
+        .In<QFileDialog>([&](QFileDialog& dialog) {
+            shown.emplace(folder.path());
+            EXPECT_EQ(ShowSaveFileDialog(&other, results), std::nullopt);
+            dialog.reject();
+        })
+        .Cancel();
+    EXPECT_EQ(ShowSaveFileDialog(&window, Options()), std::nullopt);
 }
 
 TEST_F(FileDialogs, AFileThatIsFoundLateIsListed) {
