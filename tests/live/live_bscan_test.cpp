@@ -604,7 +604,8 @@ TEST_P(LiveBScanHardware, MeasuresItsRateOnceForTheSameSettings) {
     Open(true);
     EXPECT_EQ(Screen->GetState(), State::Measuring);
     CurrentInstrument().HardwareType = 8;
-    CRegistry("KAVORN\\PELVISTA\\BScanInit").WriteInt("ProcessedAScans", 0);
+    // Within three seconds, over a poor network.
+    CRegistry("KAVORN\\PELVISTA\\BScanInit").WriteInt("ProcessedAScans", 200);
     Open(true);
     EXPECT_EQ(Screen->GetState(), State::Measuring);
 }
