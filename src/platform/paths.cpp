@@ -21,10 +21,10 @@ static QString PrivateFolder(QStandardPaths::StandardLocation place, const QStri
 }
 
 QString Paths::ResultsRoot() {
+    const QString name = QStringLiteral("Pelvista Results");
     const bool answers =
-        Answers(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
-    return Folder(answers ? QStandardPaths::DocumentsLocation : QStandardPaths::HomeLocation,
-                  QStringLiteral("Pelvista Results"));
+        Answers(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) + u'/' + name);
+    return Folder(answers ? QStandardPaths::DocumentsLocation : QStandardPaths::HomeLocation, name);
 }
 
 QString Paths::ApplicationData() {

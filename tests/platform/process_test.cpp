@@ -29,11 +29,14 @@ TEST(Paths, AreThereAndPrivateWhereTheyMust) {
 
 TEST(Paths, LeadPastDocumentsThatDontAnswer) {
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    EXPECT_EQ(Paths::ResultsRoot(), documents + "/Pelvista Results");
-    const SilentDrive silent(documents);
-    if (!silent.IsMounted)
-        GTEST_SKIP() << "This system lets us mount nothing";
-    EXPECT_EQ(Paths::ResultsRoot(), QDir::home().filePath("Pelvista Results"));
+    const QString results = documents + "/Pelvista Results";
+    EXPECT_EQ(Paths::ResultsRoot(), results);
+    for (const QString& folder : {results, documents}) {
+        const SilentDrive silent(folder);
+        if (!silent.IsMounted)
+            GTEST_SKIP() << "This system lets us mount nothing";
+        EXPECT_EQ(Paths::ResultsRoot(), QDir::home().filePath("Pelvista Results"));
+    }
 }
 
 TEST(SingleInstance, EndsWithItsProcessHoweverThatEnds) {
