@@ -59,11 +59,11 @@ CMenuScreen::CMenuScreen(MenuTable table) : CBaseDialog({}), m_table(std::move(t
     setWindowFlags(Qt::Window);
     SetGrowth(Growth::WithWindow);
     setMinimumSize(400, 400);
-    setGeometry(screen()->availableGeometry());
-    FillDisplay(*this);
 }
 
 void CMenuScreen::OnInitDialog() {
+    setGeometry(screen()->availableGeometry()); // without a window manager it stays so
+    FillDisplay(*this);
     TakeKeys();
     if (m_table.OnOpen)
         m_table.OnOpen();

@@ -94,6 +94,8 @@ void CNavigation::Navigate(QWidget* screen, ScreenCode code, int result) {
     m_sender = screen;
     const auto* sender = dynamic_cast<IScreen*>(screen);
     m_senderFile = sender ? sender->FilePath() : QString();
+    if (screen)
+        m_senderMonitor = screen->screen();
     m_timer.start();
 }
 
@@ -263,6 +265,7 @@ bool CNavigation::IsReadyForFloorMap() {
 CBaseDialog* CNavigation::Open(ScreenId id, ScreenSetup setup) {
     // C-scans know their own folders; that of their channel is for its settings.
     setup.Scan = setup.Kind == CScanKind::None ? m_scanStage : ScanStage::None;
+    setup.Monitor = m_senderMonitor;
     std::erase_if(m_opened, [](const OpenedScreen& screen) { return !screen.Window; });
     CBaseDialog* window = OpenScreen(m_screens, id, setup);
     if (!window)
@@ -308,6 +311,7 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
     }
     ScreenSetup setup{
         .Path = path, .DefectList = type->DefectList, .Kind = type->Kind, .Scan = type->Scan};
+    setup.Monitor = m_senderMonitor;
     if (ownWindow) {
         m_afterwards = [=, this] {
             if (!ShowWindowOfFile(path))

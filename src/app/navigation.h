@@ -66,6 +66,7 @@ private:
     int m_result = -1; ///< below 0: no request waits
     QPointer<QWidget> m_sender;
     QString m_senderFile; ///< also when it is closed already
+    QPointer<QScreen> m_senderMonitor;
     /// What the step ends with: a message or a dialog that the operator may take his time for.
     /// Meanwhile the next request can come.
     std::function<void()> m_afterwards;

@@ -132,6 +132,7 @@ static void PlaceWindow(CBaseDialog* window) {
         return;
     constexpr int step = 24, steps = 8;
     constexpr double cardShare = 0.85;
+    window->setScreen(dynamic_cast<IScreen*>(window)->Setup().Monitor);
     const QRect screen = window->screen()->availableGeometry();
     if (window->IsResizable())
         window->resize((window->size() * std::max(ZoomFor(screen.size() * cardShare), 1.0))

@@ -4,6 +4,8 @@
 #include "model/scan_stage.h"
 #include "ui/screen_codes.h"
 
+#include <QPointer>
+#include <QScreen>
 #include <QString>
 
 #include <functional>
@@ -22,6 +24,7 @@ struct ScreenSetup {
     CScanKind Kind = CScanKind::None;
     int Mode = 0;                     ///< where it was opened, as a CScanResult
     ScanStage Scan = ScanStage::None; ///< under which it remembers its folder
+    QPointer<QScreen> Monitor = {};   ///< where the operator works
 };
 
 /// What the application needs of a screen: a top-level window that it opens, owns and deletes when

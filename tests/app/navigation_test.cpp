@@ -2,6 +2,8 @@
 #include "app/navigation.h"
 #include "app_test_support.h"
 
+#include <QProcess>
+#include <QTemporaryFile>
 #include <QTest>
 
 #include <gmock/gmock.h>
@@ -74,6 +76,8 @@ struct Screen : CBaseDialog, IScreen {
     ~Screen() override { events << Name() + QLatin1String(" gone"); }
     static QString Name() { return QString::number(int(Id)); }
     void OpenFile(const FileOpened& opened) override {
+        if (Setup().Path.contains(QLatin1String("slow")))
+            return QTimer::singleShot(300, this, [opened] { opened(ResultCode::Ok); });
         opened(Setup().Path.contains(QLatin1String("bad")) ? ResultCode::Damaged : ResultCode::Ok);
     }
 };
@@ -266,4 +270,42 @@ TEST_F(Navigation, OpensFilesInWindowsOfTheirOwn) {
     QTest::qWait(30);
     EXPECT_EQ(FileWindows().size(), 1u);
     EXPECT_EQ(Shown<ScreenId::Browser>(), browser);
+}
+
+/// The test below, in a process with two monitors.
+TEST_F(Navigation, DISABLED_WithTwoMonitors) {
+    const QList<QScreen*> monitors = QApplication::screens();
+    ASSERT_EQ(monitors.size(), 2);
+    navigation.OpenBrowser();
+    auto* browser = Shown<ScreenId::Browser>();
+    for (QScreen* monitor : {monitors[1], monitors[0]}) {
+        browser->move(monitor->geometry().center());
+        ASSERT_TRUE(QTest::qWaitFor([&] { return browser->screen() == monitor; }));
+        for (const char* path : {"/a/one.lbsi", "/a/slow.lbsi"}) {
+            browser->SetUp({.Code = ScreenCode::Browser, .Path = QLatin1String(path)});
+            navigation.Navigate(browser, ScreenCode::BrowserNewWindow, BrowserResult::OpenFile);
+            ASSERT_TRUE(QTest::qWaitFor([] { return !FileWindows().empty(); }));
+            CBaseDialog* file = FileWindows().front();
+            EXPECT_TRUE(
+                QTest::qWaitFor([&] { return !file->testAttribute(Qt::WA_DontShowOnScreen); }));
+            EXPECT_TRUE(monitor->geometry().contains(file->geometry())) << path;
+            delete file;
+        }
+    }
+}
+
+TEST_F(Navigation, OpensWindowsOnTheMonitorWhereTheOperatorWorks) {
+    QTemporaryFile monitors;
+    ASSERT_TRUE(monitors.open());
+    monitors.write(R"({"screens": [{"name": "left", "width": 1600, "height": 900},
+                                   {"name": "right", "x": 1600, "width": 1280, "height": 1024}]})");
+    monitors.flush();
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("QT_QPA_PLATFORM", "offscreen:configfile=" + monitors.fileName());
+    QProcess program;
+    program.setProcessEnvironment(environment);
+    program.start(QApplication::applicationFilePath(),
+                  {"--gtest_filter=*DISABLED_WithTwoMonitors", "--gtest_also_run_disabled_tests"});
+    ASSERT_TRUE(program.waitForFinished());
+    EXPECT_EQ(program.exitCode(), 0) << program.readAllStandardOutput().toStdString();
 }
