@@ -183,6 +183,8 @@ CBaseDialog* OpenScreen(const ScreenTable& screens, ScreenId id, const ScreenSet
     window->setAttribute(Qt::WA_DeleteOnClose); // from here on it owns itself
     // Desktops keep a dialog without an owner above the program's other windows.
     window->setWindowFlag(Qt::Dialog, false);
+    // Else Plasma takes the browser for the window of a file when it opens it again after a login.
+    window->setWindowRole(QString::number(int(id)));
     auto& screen = dynamic_cast<IScreen&>(*window);
     screen.SetUp(setup);
 

@@ -253,8 +253,10 @@ TEST_F(Navigation, OpensFilesInWindowsOfTheirOwn) {
     ASSERT_EQ(open("/a/one.LBSI").size(), 1u);
     const auto two = open("/a/two.lbdf");
     ASSERT_EQ(two.size(), 2u);
-    for (const CBaseDialog* window : two)
+    for (const CBaseDialog* window : two) {
         EXPECT_EQ(window->windowType(), Qt::Window) << "desktops keep dialogs above the browser";
+        EXPECT_NE(window->windowRole(), browser->windowRole()) << "Plasma would confuse them";
+    }
     EXPECT_EQ(
         std::ranges::count_if(
             two, [](auto* window) { return dynamic_cast<IScreen*>(window)->Setup().DefectList; }),
