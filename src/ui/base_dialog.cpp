@@ -14,6 +14,7 @@
 #include <QKeyEvent>
 #include <QPainter>
 #include <QScreen>
+#include <QWindow>
 
 static constexpr double UnitWidth = 1.5;
 static constexpr double UnitHeight = 1.625;
@@ -125,10 +126,27 @@ void CBaseDialog::done(int result) {
 }
 
 bool CBaseDialog::event(QEvent* event) {
+#if QT_VERSION >= QT_VERSION_CHECK(6, 6, 0)
+    if (event->type() == QEvent::DevicePixelRatioChange && isWindow() && isVisible())
+        OnScaleChanged();
+#endif
     if (event->type() != QEvent::DeferredDelete || !HasModalDialog(this))
         return QDialog::event(event);
     AfterDialogs(this, [self = QPointer(this)] { delete self; });
     return true;
+}
+
+/// The desktop draws larger or smaller, and Qt lays the window out for the size that it had before.
+void CBaseDialog::OnScaleChanged() {
+    if (m_growth == Growth::WithOwner) {
+        GrowWithOwner();
+        return CentreWindow();
+    }
+    setMinimumSize(0, 0); // which may be more than the display has now
+    // Asked for another size, the desktop tells the one that it has.
+    const QSize size = windowHandle()->size();
+    windowHandle()->resize(size + QSize(0, 1));
+    windowHandle()->resize(size);
 }
 
 void CBaseDialog::setVisible(bool visible) {

@@ -171,6 +171,7 @@ protected:
 private:
     friend class ClientArea;
     void Initialise();
+    void OnScaleChanged();
     void PlaceClient();
     /// What it takes of its window: all, or the middle where it isn't resizable but its window is.
     QRect FrameRect() const;
