@@ -5,6 +5,8 @@
 #include "ui/base_dialog.h"
 #include "ui/unattended.h"
 
+#include <QCloseEvent>
+
 #include <functional>
 
 enum class ProgressKind {
@@ -36,6 +38,8 @@ protected:
     void OnSize(const QSize& size) override;
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id) override;
+    /// On Wayland Qt closes it when its window gets a new surface.
+    void closeEvent(QCloseEvent* event) override { event->ignore(); }
 
 private:
     const QString m_text;

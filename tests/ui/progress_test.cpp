@@ -28,7 +28,8 @@ TEST(Progress, OnlyTheEndOfTheWorkClosesIt) {
     window.show();
     auto display = BeginProgress(&window, QStringLiteral("Working"));
     QTest::keyClick(display.get(), Qt::Key_Escape);
-    display->close();
+    display->AllowCancel([] { ADD_FAILURE() << "nobody has pressed Cancel"; });
+    display->close(); // as Qt does by itself on Wayland
     EXPECT_TRUE(display->isVisible());
     display.reset(); // right after it was opened
     display = BeginProgress(&window, QStringLiteral("Again"));
