@@ -14,6 +14,7 @@
 #include <QKeyEvent>
 #include <QPainter>
 #include <QScreen>
+#include <QTimer>
 #include <QWindow>
 
 static constexpr double UnitWidth = 1.5;
@@ -139,12 +140,15 @@ bool CBaseDialog::event(QEvent* event) {
 /// The desktop draws larger or smaller, and Qt lays the window out for the size that it had before.
 void CBaseDialog::OnScaleChanged() {
     if (m_growth == Growth::WithOwner) {
-        GrowWithOwner();
-        return CentreWindow();
+        QTimer::singleShot(200, this, [this] { // its owner has its new size by then
+            GrowWithOwner();
+            CentreWindow();
+        });
+        return;
     }
-    setMinimumSize(0, 0); // which may be more than the display has now
     // Asked for another size, the desktop tells the one that it has.
     const QSize size = windowHandle()->size();
+    setMinimumSize(minimumSize().boundedTo(size));
     windowHandle()->resize(size + QSize(0, 1));
     windowHandle()->resize(size);
 }
