@@ -309,9 +309,11 @@ void CNavigation::OpenSelectedFile(bool ownWindow) {
         };
         return;
     }
-    ScreenSetup setup{
-        .Path = path, .DefectList = type->DefectList, .Kind = type->Kind, .Scan = type->Scan};
-    setup.Monitor = m_senderMonitor;
+    ScreenSetup setup{.Path = path,
+                      .DefectList = type->DefectList,
+                      .Kind = type->Kind,
+                      .Scan = type->Scan,
+                      .Monitor = m_senderMonitor};
     if (ownWindow) {
         m_afterwards = [=, this] {
             if (!ShowWindowOfFile(path))
