@@ -15,11 +15,16 @@ QString CameraRecordingName(int camera) {
     return QStringLiteral("Camera%1TempImageData.data").arg(camera);
 }
 
-CameraRecording::CameraRecording(int placeCount) : m_placeCount(placeCount) {}
+CameraRecording::CameraRecording(int placeCount, int mostFrames)
+    : m_placeCount(placeCount), m_mostFrames(mostFrames) {}
 
 void CameraRecording::WriteFrame(int place, const QByteArray& frame) {
     if (place < 0 || place >= m_placeCount || m_error != 0)
         return;
+    if (place >= m_mostFrames) {
+        m_error = EFBIG;
+        return;
+    }
     errno = 0;
     if (!m_folder) {
         m_folder = PictureFolder::Make();
@@ -66,7 +71,7 @@ void CameraRecording::Finish() {
     const std::scoped_lock lock(m_lock);
     if (std::exchange(m_finished, true) || m_lastFrame.isEmpty())
         return;
-    for (int place = m_written; place < m_placeCount; ++place)
+    for (int place = m_written; place < std::min(m_placeCount, m_mostFrames); ++place)
         WriteFrame(place, m_lastFrame);
     m_pending.clear();
     m_file.close();

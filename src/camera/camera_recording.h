@@ -13,13 +13,16 @@
 class CameraRecording {
 public:
     static constexpr size_t MostPending = 16;
+    /// An inspection file holds less than 4 GB of them, with the black ones before a probe ahead.
+    static constexpr int MostFrames = 27'000;
 
-    explicit CameraRecording(int placeCount);
+    explicit CameraRecording(int placeCount, int mostFrames = MostFrames);
 
     /// The camera sees `frame` while the probe is at `place`. The places that it has skipped get
     /// the frames that were taken while it stood still before, or else this one.
     void Add(const QByteArray& frame, int place);
-    /// The places that the probe has not reached get the last frame; nothing is added any more.
+    /// The places that the probe has not reached get the last frame, as far as there is room;
+    /// nothing is added any more.
     void Finish();
     /// Ends it as it is, when the camera is gone. False when it has no frame.
     bool Abandon();
@@ -33,7 +36,7 @@ private:
     void WriteFrame(int place, const QByteArray& frame);
 
     mutable std::mutex m_lock;
-    const int m_placeCount;
+    const int m_placeCount, m_mostFrames;
     std::shared_ptr<PictureFolder> m_folder;
     QFile m_file;
     QByteArray m_lastFrame;

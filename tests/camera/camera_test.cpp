@@ -72,6 +72,17 @@ TEST(CameraRecording, KeepsItsWholeFramesOnAFullDiskAndGoesWithItsLastUser) {
     EXPECT_FALSE(QFile::exists(path));
 }
 
+TEST(CameraRecording, TellsOnlyTheLossOfWhatItSaw) {
+    for (const auto& [last, error] : {std::pair(2, 0), {6, EFBIG}}) {
+        CameraRecording recording(8, 4);
+        recording.Add(FrameNamed('a'), 1);
+        recording.Add(FrameNamed('b'), last);
+        recording.Finish();
+        EXPECT_EQ(FramesIn(recording), "aabb");
+        EXPECT_EQ(recording.Error(), error);
+    }
+}
+
 /// Many do, and never say that they have ended.
 struct StandingCamera : CCameraControl {
     struct Source : IFrameSource {
