@@ -1,7 +1,5 @@
 #include "model/scan_memory.h"
 
-#include "platform/memory.h"
-
 #include <mutex>
 
 namespace {
@@ -29,16 +27,17 @@ ScanMemory::~ScanMemory() {
     all.Megabytes -= m_megabytes;
 }
 
-bool ScanMemory::Reserve(const Need& need) {
-    constexpr double Room = 100, Most = 3500, PartOfAvailable = 0.8;
+bool ScanMemory::Reserve(const Need& need, std::optional<double> available) {
+    constexpr double Room = 100, Most = 3500;
+    const bool isOpened = m_megabytes == 0 && need.RecordBytes > 0;
+    const double partOfAvailable = isOpened ? 0.9 : 0.8;
     const double wanted = need.Megabytes();
     ReservedScanMemory& all = AllScanMemory();
     const std::lock_guard lock(all.Mutex);
     if (wanted > m_megabytes) {
         const double total = all.Megabytes - m_megabytes + wanted + Room;
-        const std::optional<double> available = AvailableMegabytes();
         // What it has taken so far is missing from what is available.
-        if (!available || total > Most || total > PartOfAvailable * (*available + m_megabytes))
+        if (!available || total > Most || total > partOfAvailable * (*available + m_megabytes))
             return false;
     }
     all.Megabytes += wanted - m_megabytes;
