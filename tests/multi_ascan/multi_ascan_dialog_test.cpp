@@ -408,6 +408,34 @@ TEST_P(MetricViews, WhatNoFileHasIsAskedForAlsoAfterTheScreenWasLeft) {
     }
 }
 
+/// While a drive wakes up the program stands still, and clicks wait until the file has its name.
+TEST_P(MetricViews, WhatWasClickedRightBehindTheNameOfTheirFileIsNotInIt) {
+    House.preferences.SetDefaultFolder(ScanStage::MultiAScan, Folder.path());
+    const QString other = Folder.filePath("other.lmlt");
+    ASSERT_EQ(SaveViewPackage(other, PlateViews()), ResultCode::Ok);
+    for (const bool live : {true, false}) {
+        Open({.Path = live ? QString() : other, .Scan = ScanStage::MultiAScan});
+        const QString path = Folder.filePath(live ? "live.lmlt" : "file.lmlt");
+        DialogScript script;
+        script.In<QFileDialog>([&](QFileDialog& dialog) {
+            dialog.findChild<QLineEdit*>("fileNameEdit")->setText(path);
+            QMetaObject::invokeMethod(&dialog, "accept");
+            View(1).StepParamUp(Param::aThreshold);
+        });
+        PressKeys(*Shown, {Key::F12});
+        ASSERT_TRUE(WaitUntil([&] { return QFile::exists(path) && !OpenBox(); }));
+        bool asked = false;
+        if (live)
+            script.ChooseFile(other);
+        script.In<CNoticeBox>([&](CNoticeBox& box) {
+            asked = true;
+            box.done(IDCANCEL);
+        });
+        PressKeys(*Shown, {live ? Key::F11 : Key::Escape});
+        EXPECT_TRUE(WaitUntil([&] { return asked; })) << live;
+    }
+}
+
 TEST_P(MetricViews, SavedOverTheVeryPackageThatIsBeingOpenedTheyStay) {
     House.preferences.SetDefaultFolder(ScanStage::MultiAScan, Folder.path());
     const QString path = Folder.filePath("plate.lmlt");

@@ -342,8 +342,8 @@ QByteArray CDLG_MultiAscan::SetValues() const {
     return values.Bytes();
 }
 
-void CDLG_MultiAscan::RememberViewsInFile() {
-    SaveSettingsInFile(SetValues());
+void CDLG_MultiAscan::RememberViewsInFile(const QByteArray& values) {
+    SaveSettingsInFile(values);
     RememberInFile(WideChannel());
 }
 
@@ -364,6 +364,7 @@ void CDLG_MultiAscan::SaveWork(std::function<void()> saved) {
 /// True when the package is in a file.
 bool CDLG_MultiAscan::Save() {
     const ViewPackage package = m_grid->MakePackage(); // what the operator sees now
+    const QByteArray work = m_live ? SetValues() : Evaluation();
     FileDialogOptions options = FileOptions();
     options.Prefix = QStringLiteral("MAS");
     options.OpenedFile = File();
@@ -374,9 +375,9 @@ bool CDLG_MultiAscan::Save() {
     const ResultCode result = SaveViewPackage(*path, package, SaverOf(this));
     TellFailure(this, LangText(Text::FileNotSaved), *path, result);
     if (result == ResultCode::Ok && m_live) {
-        RememberViewsInFile();
+        RememberViewsInFile(work);
     } else if (result == ResultCode::Ok) {
-        KeepWork(FileState(*path), Evaluation());
+        KeepWork(FileState(*path), work);
         OnLanguageChanged();
     }
     return result == ResultCode::Ok;
@@ -401,7 +402,7 @@ void CDLG_MultiAscan::OnOpen() {
     if (!IsRead(result))
         return TellFailure(this, LangText(Text::FileNotOpened), *path, result);
     m_grid->TakePackage(package);
-    RememberViewsInFile();
+    RememberViewsInFile(SetValues());
     WideChannel().SendAllParams();
     m_live->Mode->SendModeOn();
     TellIfNewer(this, file, result);

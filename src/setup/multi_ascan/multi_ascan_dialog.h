@@ -74,7 +74,7 @@ private:
 
     void KeepAScan(std::function<void()> command, QWidget* asksOver = nullptr);
     QByteArray SetValues() const;
-    void RememberViewsInFile();
+    void RememberViewsInFile(const QByteArray& values);
     bool HasViewsInNoFile() const;
     bool TellLimits();
     void SelectViewCount(int count);
