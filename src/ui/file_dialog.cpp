@@ -139,7 +139,9 @@ static bool MayWrite(QWidget* owner, const QString& path, const FileDialogOption
     }
     if (!options.AskToReplace || !QFileInfo::exists(path))
         return true;
-    const bool changed = options.OpenedFile.Is(path) && options.OpenedFile.HasChanged();
+    // A cloud drive may have given the opened file another name, and put a colleague's here.
+    const bool changed =
+        options.OpenedFile.HasChanged() && QFileInfo(options.OpenedFile.Path()) == QFileInfo(path);
     const bool partlyRead = std::ranges::any_of(PartlyReadFiles(), [&](const FileState& file) {
         return file.Is(path) && !file.HasChanged();
     });

@@ -387,6 +387,10 @@ TEST_F(UnsavedWork, ComesWithTheWordThatItsFileHasChanged) {
     save(Text::ReplaceChangedQuestion);
     Change(*window);
     save(Text::ReplaceFileQuestion);
+    Change(*window);
+    ASSERT_TRUE(QFile::rename(path, folder.filePath("copy (conflict).lbsi"))); // by a cloud drive
+    CopyInto(folder, "lbsi");
+    save(Text::ReplaceChangedQuestion);
 }
 
 TEST_F(UnsavedWork, ReplacesNoFileOfANewerProgramWithoutAWordOfWhatIsLost) {
