@@ -8,6 +8,7 @@
 #include "foundation/result_info.h"
 #include "model/channel/pulrec.h"
 #include "model/template_data.h"
+#include "platform/drives.h"
 #include "setup/channel_file_kinds.h"
 #include "tools/color_palette.h"
 #include "ui/buttons.h"
@@ -18,6 +19,8 @@
 
 #include <QFileInfo>
 #include <QLabel>
+
+#include <cerrno>
 
 static constexpr ControlLayout TemplateControls[] = {
     {.Id = CDLG_TemplateManager::Label, .Factory = Make<QLabel>, .TextId = Text::SelectColor},
@@ -60,6 +63,7 @@ bool CDLG_TemplateManager::ChooseFile() {
             return false;
         m_path = *path;
         const QFileInfo file(m_path);
+        m_time = file.lastModified();
         if (!file.exists())
             return true;
 
@@ -111,6 +115,15 @@ std::optional<Text> CDLG_TemplateManager::OpenExistingFile() {
     return {};
 }
 
+ResultCode CDLG_TemplateManager::SaveFile(CTemplateData& file) {
+    if (Answers(m_path) && QFileInfo::exists(m_path) &&
+        QFileInfo(m_path).lastModified() != m_time) {
+        KeepResultDetail(ResultCode::SystemError, EEXIST);
+        return ResultCode::SystemError;
+    }
+    return file.SaveFile(m_path, SaverOf(this));
+}
+
 void CDLG_TemplateManager::OnSave() {
     const bool adding = m_existing != nullptr;
     CTemplateData file = adding ? *m_existing : CTemplateData(m_channel);
@@ -118,8 +131,7 @@ void CDLG_TemplateManager::OnSave() {
     file.AddEntry(m_channel.CurrentAScan(),
                   AScanTemplate + Control<CCTL_ColorPalette>(Palette).Selected());
     const bool hasCurve = file.Entries.size() > before;
-    const ResultCode result =
-        hasCurve ? file.SaveFile(m_path, SaverOf(this)) : ResultCode::NotSupported;
+    const ResultCode result = hasCurve ? SaveFile(file) : ResultCode::NotSupported;
     if (result == ResultCode::Ok) {
         if (adding)
             ModalMessageBox(this, LangText(Text::AddedToTemplate), MessageIcon::Information);

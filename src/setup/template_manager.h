@@ -1,6 +1,9 @@
 #pragma once
 
+#include "foundation/result_code.h"
 #include "ui/base_dialog.h"
+
+#include <QDateTime>
 
 class CPulrec;
 class CTemplateData;
@@ -27,12 +30,15 @@ protected:
 private:
     /// Takes the curves of the chosen file. Gives the reason why none can be added to them.
     std::optional<Text> OpenExistingFile();
+    /// Not over what a colleague has saved there while the colour was chosen.
+    ResultCode SaveFile(CTemplateData& file);
     void OnSave();
     /// Who the questions belong to: this dialog once it is shown.
     QWidget* Asker() { return isVisible() ? this : parentWidget(); }
 
     CPulrec& m_channel;
     QString m_path;
+    QDateTime m_time;                          ///< of the file that was chosen; invalid for none
     std::unique_ptr<CTemplateData> m_existing; ///< null for a new file
 };
 

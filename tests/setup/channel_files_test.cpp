@@ -241,6 +241,25 @@ TEST_F(ChannelFileCommands, ATemplateTakesThreeCurvesOfItsOwnSetUp) {
     QFile::remove(path);
 }
 
+TEST_F(ChannelFileCommands, ATemplateReplacesNoneThatAColleagueSavedWhileItsColorWasChosen) {
+    const QString path = folder.filePath("weld.prmt");
+    for (const char* colleagues : {"his first", "his second"}) {
+        script.ChooseFile(path);
+        if (QFile::exists(path))
+            AddOrReplace(InstrumentKey::F2);
+        script.In<CDLG_TemplateManager>([&](CDLG_TemplateManager& manager) {
+            QTest::qWait(20); // for another time of the file
+            QFile file(path);
+            EXPECT_TRUE(file.open(QFile::WriteOnly) && file.write(colleagues) > 0);
+            file.close();
+            ClickControl(manager, CDLG_TemplateManager::Save);
+        });
+        ExpectBox(LangText(Text::TemplateNotSaved)).Cancel();
+        SaveTemplate(&screen, channel);
+        EXPECT_EQ(FileReader::LoadBytes(path), colleagues);
+    }
+}
+
 TEST_F(ChannelFileCommands, ATemplateKnowsEverySetUpAgainThatItWasMadeWith) {
     using enum Param;
     const std::vector<std::pair<Param, float>> setUps[] = {
