@@ -366,11 +366,23 @@ intptr_t CDLG_NumPad::OnMessage(const Message& message) {
 
 // --- Keys
 
+/// Arabic and Persian keyboards have signs of their own, on some numeric pads as the only ones.
+static int PlainSign(int key) {
+    switch (key) {
+    case u',':
+    case u'٫':
+    case u'،':
+        return '.';
+    case u'−':
+        return '-';
+    }
+    return key;
+}
+
 char CDLG_NumPad::CharacterOf(const QKeyEvent& event) {
     if (event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
         return 0;
-    const int typed = event.key() == Qt::Key_Comma ? '.' : event.key();
-    const auto key = std::ranges::find(Keys, typed, &Key::Character);
+    const auto key = std::ranges::find(Keys, PlainSign(event.key()), &Key::Character);
     return key != std::end(Keys) && key->Character != '\b' ? key->Character : '\0';
 }
 

@@ -136,6 +136,8 @@ TEST(NumPad, WorksWithTheKeyboardToo) {
     QTest::keyClick(&pad.Display(), Qt::Key_Return);
     EXPECT_EQ(pad.result(), IDOK);
     EXPECT_EQ(pad.Value, 7.5);
+    for (const auto& [sign, meant] : {std::pair(u'٫', '.'), {u'،', '.'}, {u'−', '-'}})
+        EXPECT_EQ(CDLG_NumPad::CharacterOf({QEvent::KeyPress, sign, {}}), meant) << int(sign);
 
     Pad corrected(12, 1);
     QTest::keyClicks(&corrected.Display(), QStringLiteral("99"));
