@@ -39,6 +39,8 @@ std::vector<Leg> MotorWalk::Move(double way) {
     EXPECT_TRUE(m_desk.Soon(gone));
     const Spot to = Where();
     m_desk.Listen(); // the screen has what was recorded until now
+    // A cell that it jumps over gets the next one's A-scan, which may be from behind other water.
+    const double cell = m_setup.ScanIdx * m_unit;
     // What it met before and meets meanwhile lies near all cells; nobody knows where.
     std::vector<Leg> legs = {{.From = begin, .To = end, .Across = -1000}};
     for (int line = from.Line; line <= to.Line; ++line) {
@@ -46,7 +48,7 @@ std::vector<Leg> MotorWalk::Move(double way) {
         legs.push_back({.From = line == from.Line ? from.X
                                 : back            ? end
                                                   : begin,
-                        .To = line == to.Line ? to.X
+                        .To = line == to.Line ? to.X + (back ? cell : -cell)
                               : back          ? begin
                                               : end,
                         .Across = m_setup.OffsetY + line * m_setup.ScanPitch * m_unit});

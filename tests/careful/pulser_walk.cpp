@@ -792,7 +792,12 @@ void PulserWalk::FollowTrace(const Step& step, FreezeMode before) {
     const bool comesBack = std::ranges::count(ComingBack, step.What) != 0;
     const bool beginsAnew = now == FreezeMode::PeakHold && (before != now || comesBack);
     if (now == FreezeMode::Live || beginsAnew) {
+        // Peaks are held from the A-scan on that stood still.
+        const bool addsOthers = before == FreezeMode::Frozen && now == FreezeMode::PeakHold &&
+                                (m_traced.Place != m_sight.Place ||
+                                 m_traced.Plate.WaterPath != m_sight.Plate.WaterPath);
         m_traced = m_sight;
+        m_traced.IsBlurred |= addsOthers;
         m_traced.Gain = Real(Param::Gain);
     } else if (step.What == "PulseWidth" || step.What == "longPulse") {
         m_traced.KnowsPulse = false;

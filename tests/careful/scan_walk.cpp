@@ -179,6 +179,7 @@ bool ScanWalk::OpenSettings(int file) {
     hands.Press(PulserButton::Open);
     for (int press = 0; press < 3 && screen.Channel().Freeze != FreezeMode::Live; ++press)
         hands.Press(PulserButton::Freeze);
+    WaitForSettings(); // a range that cuts the interface gate leaves it around the last echo
     return hands.Type(Param::Display, 0) && hands.Type(Param::DACMode, 0);
 }
 
@@ -286,11 +287,11 @@ bool ScanWalk::Do(const Step& step) {
     }
     if (scanning)
         return false;
+    m_live.reset(); // no menu keeps it
     if (is("logic"))
         return GetAppPreferences().SetAScanLogic(int(step.Value)), true;
     if (is("accuracy"))
         return GetAppPreferences().SetExtraTOFAccuracy(int(step.Value)), true;
-    m_live.reset();
     m_opened = false;
     Leave();
     if (is("habit")) {

@@ -189,11 +189,12 @@ std::optional<Fault> FdbWalk::Compare(const Recording& truth, bool opened) {
         });
         if (!isOnlyOne || !SeesEcho(truth, leg))
             continue;
-        constexpr double Near = 1; // MHz
+        // An echo and its repeats have a comb as their spectrum, of which noise lifts any tooth.
+        const double near = 1 + settings.Shown.Noise / 8; // MHz
         const double found =
             double(measuring.Measure(spectra.Traces(column), 0, 20).Main.Frequency);
         ++m_compared;
-        if (std::abs(found - right) > Near)
+        if (std::abs(found - right) > near)
             return Fault{QString("the frequency in an FDB scan%1")
                              .arg(settings.FollowsSurface ? " behind water" : ""),
                          QString("in column %1 it is %2, and %3 MHz is right")

@@ -92,7 +92,8 @@ bool TofdWalk::Open(const QString& path) {
     // It is right with the delay of a settings file that was saved behind water.
     const ScanSettings& set = Saved()->Settings.front();
     const double wave = set.ProbeDelay + set.Shown.TimeOf(m_baseOfFile / 2);
-    const bool isShown = set.FollowsSurface || (wave > set.Shown.From && wave < set.Shown.To);
+    const double last = std::lerp(set.Shown.From, set.Shown.To, 0.85); // no depths behind it
+    const bool isShown = set.FollowsSurface || (wave > set.Shown.From && wave < last);
     if (isShown && !boxes.Texts.isEmpty())
         m_found = Fault{"a question about a TOFD scan", boxes.Texts.join(u' ')};
     return opened;
