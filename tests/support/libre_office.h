@@ -22,6 +22,9 @@ inline std::optional<QByteArray> Converted(const QTemporaryDir& folder, const QS
     if (office.isEmpty())
         return {};
     QProcess process;
+    auto inEnglish = QProcessEnvironment::systemEnvironment(); // else some write 12,50
+    inEnglish.insert("LC_ALL", "C.UTF-8");
+    process.setProcessEnvironment(inEnglish);
     process.start(office,
                   {"-env:UserInstallation=file://" + folder.filePath("profile"), "--headless",
                    "--convert-to", format, "--outdir", folder.path(), folder.filePath(file)});
