@@ -21,6 +21,7 @@ using namespace std::chrono_literals;
 ///     by:time    the scans go by time from now on; "by:wheel" by encoder
 ///     how        writes down whether the last scan has ended by itself
 ///     flow:MS    records of 10 A-scans, every 100 ms; their places are not written down
+///     single     the records have one A-scan from now on
 ///     unheard:MS the same, but the instrument is not heard for long enough yet
 class LineScript : ILineListener {
 public:
@@ -75,6 +76,8 @@ private:
             m_machine.OnEncoderChosen();
         else if (what == "by")
             m_machine.Setup.TimeBased = value == "time", m_machine.OnModeChosen();
+        else if (what == "single")
+            m_ascans = 1;
         else if (what == "stall")
             m_machine.OnTick(m_now += 1ms * value.toInt());
         else if (what == "flow" || what == "unheard")
@@ -85,7 +88,7 @@ private:
     LinePlace Record(const QString& position, int waiting = 0, bool heard = true,
                      LiveTime late = {}) {
         m_stamp = (m_now - late).count() - m_clockZero;
-        return m_machine.OnRecord(m_now, {.AScans = 10,
+        return m_machine.OnRecord(m_now, {.AScans = m_ascans,
                                           .HasEncoder = position != "-",
                                           .Encoder = position.toFloat(),
                                           .TimeStamp = m_stamp,
@@ -126,6 +129,7 @@ private:
     LineAcquisition m_machine;
     LineAcquisition::State m_state = LineAcquisition::State::Idle;
     LiveTime m_now = 1h;
+    int m_ascans = 10;
     int64_t m_clockZero = -7'000'000'000;
     int64_t m_stamp = 0;
     QStringList m_log;
@@ -172,6 +176,16 @@ TEST(LineAcquisition, FollowsItsEvents) {
         {"a connection that is lost", older, wheel, "open flow:5000 lose ack at:0 start",
          "rate:2500 Measuring rate:66? Lost"},
         {"a stored rate", newer, timed, "open:1000", "lift rate:2500 rate:913"},
+        {"what a poor network still holds comes first", newer, wheel,
+         "single open flow:20000 ack ack at:0 start",
+         "lift rate:2500 Measuring rate:1? rate:7? measured:10 Idle rate:7? zero Scanning"},
+        {"or until nobody waits for it any more", older, wheel, "single open flow:94100",
+         "rate:2500 Measuring rate:1? rate:7 measured:10 Idle"},
+        {"where few came before, hardly more are asked for", newer, wheel,
+         "single open:10 flow:4100 ack ack",
+         "lift rate:80 Measuring rate:1? rate:7? measured:10 Idle"},
+        {"and all when they come", newer, wheel, "open:10 flow:4100 flow:4100 ack",
+         "lift rate:80 Measuring lift rate:2500 rate:66? measured:100 Idle"},
         {"measuring again, only when idle", older, wheel, "open:1000 at:0 start again stop again",
          "rate:2500 rate:651 rate:651? zero Scanning Idle rate:2500 Measuring"},
         {"an answer that nobody waits for", older, wheel, "open:1000 at:0 ack at:0",

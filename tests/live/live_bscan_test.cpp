@@ -687,6 +687,23 @@ TEST_P(LiveBScanHardware, DoesNotStartWhileTheNetworkKeepsWhereTheProbeIs) {
     EXPECT_NEAR(depthAt(70 - 20), 12, 0.2);
 }
 
+/// The network may hold A-scans of half a minute, which tell where the probe was then.
+TEST_P(LiveBScanHardware, CountsFromWhereTheProbeIsAlsoOverAPoorNetwork) {
+    Open();
+    CRegistry("KAVORN\\PELVISTA\\BScanInit").WriteInt("ProcessedAScans", 100); // in three seconds
+    Order("slow 55000");
+    Order("probe 35");
+    Open(true);
+    QTest::qWait(2000);
+    Order("probe 20");
+    Start();
+    Order("move 40 80");
+    ASSERT_TRUE(HasSeenProbeAt(80 - 20));
+    Press(Key::F8);
+    const auto scan = SaveAndRead();
+    EXPECT_NEAR(scan->GetDepth(scan->PositionToColumn(50 - 20)), 5, 0.2);
+}
+
 /// What comes behind a pause was taken before Stop or after it: nobody knows.
 TEST_P(LiveBScanHardware, StopTellsThatTheEndMayBeMissingNearAPause) {
     Order("slow 12000000"); // 100 Mbit/s

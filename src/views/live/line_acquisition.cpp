@@ -12,6 +12,12 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int RateWhileMeasuring = 2500;
+/// With fewer A-scans a second, a probe that moves at 100 mm/s passes over flaws of 2 mm.
+constexpr double Fewest = 75;
+/// So many are asked for first where fewer came before: all that a poor network can't take comes
+/// late, but it may be better by now.
+constexpr int HardlyMore = 80;
+constexpr LiveTime PoorNetworkPatience = 90s;
 /// The part of the measured rate that is asked for.
 constexpr double TimedStartRatio = 0.85;
 constexpr LiveTime DataPatience = 3s;
@@ -25,6 +31,11 @@ int RateLimitOf(double rate) {
     return int(std::clamp(rate, 1.0, 1e6));
 }
 
+/// 0 is not known yet.
+bool IsPoor(double rate) {
+    return rate > 0 && rate < Fewest;
+}
+
 } // namespace
 
 double RedrawRatio(int redrawsPerSecond) {
@@ -36,11 +47,11 @@ double RedrawRatio(int redrawsPerSecond) {
 
 void LineAcquisition::Open(LiveTime now, std::optional<double> storedRate) {
     m_lastTick = now;
+    m_rate = storedRate.value_or(0);
     BeginMeasurement(now);
-    if (!storedRate)
+    if (m_rate < Fewest)
         return;
     m_state = State::Idle;
-    m_rate = *storedRate;
     ExpectData(now);
     SendRate(false);
 }
@@ -63,7 +74,9 @@ void LineAcquisition::OnModeChosen() {
 void LineAcquisition::BeginMeasurement(LiveTime now) {
     if (m_rules.NewerHardware && m_rules.LiftsRateLimit)
         m_listener.LiftRateLimit();
-    m_listener.SendDataRate(RateWhileMeasuring, false); // else the set-up's slow one is measured
+    m_holdsBack = IsPoor(m_rate);
+    // Else the set-up's slow one is measured.
+    m_listener.SendDataRate(m_holdsBack ? HardlyMore : RateWhileMeasuring, false);
     m_state = State::Measuring;
     m_measurement.Begin(now);
     m_deadline = m_measurement.Deadline();
@@ -80,23 +93,37 @@ LinePlace LineAcquisition::WhileMeasuring(LiveTime now, const LineRecord& record
     m_deadline = std::max(*m_deadline, m_measurement.Deadline());
     if (!counted)
         return {};
-    if (m_measurement.IsDone()) {
-        m_rate = m_measurement.AScansPerSecond();
-        SendRate(true);
-    }
+    if (m_measurement.IsDone())
+        OnRateKnown(now);
     constexpr double AScansPerUnit = 100;
     const double position = double(m_measurement.AScans()) / AScansPerUnit;
     return {LinePlace::Counted, float(std::fmod(position, Setup.Length))};
 }
 
+void LineAcquisition::OnRateKnown(LiveTime now) {
+    m_rate = m_measurement.AScansPerSecond();
+    const bool heldBack = std::exchange(m_holdsBack, IsPoor(m_rate));
+    if (!m_holdsBack)
+        return heldBack ? BeginMeasurement(now) : SendRate(true);
+    // What a poor network still holds comes first, and tells where the probe was then.
+    m_listener.SendDataRate(1, true);
+    m_deadline = now + PoorNetworkPatience;
+}
+
 void LineAcquisition::OnRateAcknowledged(LiveTime now) {
-    if (m_state == State::Measuring && m_measurement.IsDone())
+    if (m_state != State::Measuring || !m_measurement.IsDone())
+        return;
+    if (std::exchange(m_holdsBack, false))
+        SendRate(true);
+    else
         EndMeasurement(now);
 }
 
 void LineAcquisition::EndMeasurement(LiveTime now) {
     m_state = State::Idle;
     ExpectData(now);
+    if (std::exchange(m_holdsBack, false))
+        SendRate(false);
     if (m_measurement.IsDone())
         m_listener.OnRateMeasured(m_rate);
 }

@@ -150,6 +150,7 @@ private:
     void BeginMeasurement(LiveTime now);
     /// The one that holds while no scan by time runs.
     void SendRate(bool confirm);
+    void OnRateKnown(LiveTime now);
     void EndMeasurement(LiveTime now);
     void ExpectData(LiveTime now);
     LinePlace WhileMeasuring(LiveTime now, const LineRecord& record);
@@ -162,7 +163,8 @@ private:
     const LineRules m_rules;
     RateMeasurement m_measurement;
     State m_state = State::Idle;
-    double m_rate = 0; ///< A-scans a second, as measured
+    double m_rate = 0;        ///< A-scans a second, as measured
+    bool m_holdsBack = false; ///< asks for less than a scan gets, over a poor network
 
     std::optional<LiveTime> m_deadline; ///< for what the state waits for
     LiveTime m_lastTick{};

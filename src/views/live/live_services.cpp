@@ -5,6 +5,8 @@
 
 #include <QTimer>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 const QString Paragraph = QStringLiteral("\n\n");
@@ -95,12 +97,16 @@ void LiveServices::ShowWhatIsSo() {
 }
 
 void LiveServices::ShowWaiting(std::optional<double> part) {
-    if (!part)
+    if (!part) {
         m_progress.reset();
-    else if (!m_progress)
-        m_progress = BeginProgress(&m_screen, ProgressText(ProgressKind::PleaseWait));
-    else
+    } else if (m_progress) {
         m_progress->SetPart(*part);
+    } else {
+        m_progress = BeginProgress(&m_screen, ProgressText(ProgressKind::PleaseWait));
+        // Over a poor network it takes far longer than it should.
+        QTimer::singleShot(8s, m_progress.get(),
+                           [this] { m_progress->AllowCancel([this] { m_screen.reject(); }); });
+    }
 }
 
 void LiveServices::ShowStatusMessage(const QString& caption, const QString& text) {
