@@ -18,6 +18,13 @@ static bool TellsOfTheLoss(const QString& message) {
            message.startsWith(QLatin1String("The Wayland connection "));
 }
 
+static void EndAtLoss() {
+    if (!atLoss)
+        return;
+    std::exchange(atLoss, {})();
+    std::_Exit(1); // the callers of open dialogs must not go on
+}
+
 /// What nobody can send any more fills Xlib's buffer, or it has none, and Xlib crashes on a full
 /// one.
 static int MakeRoomInBuffer(Display* display) {
@@ -41,17 +48,13 @@ static void KeepXlibFromExiting() {
         return;
     onError([](Display* display) {
         afterEach(display, MakeRoomInBuffer);
-        return MakeRoomInBuffer(display);
+        MakeRoomInBuffer(display);
+        if (Provide<OpenGlStart>::Current())
+            EndAtLoss();
+        return 0;
     });
     onExit(
         x11->display(), [](Display*, void*) {}, nullptr);
-}
-
-static void EndAtLoss() {
-    if (!atLoss)
-        return;
-    std::exchange(atLoss, {})();
-    std::_Exit(1); // the callers of open dialogs must not go on
 }
 
 /// By way of libICE Qt speaks with the session manager. Without that the desktop ends, too.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/current.h"
+
 #include <functional>
 
 /// Calls back when the display server or the session manager has gone, as when the operator logs
@@ -12,4 +14,10 @@ public:
     ~DisplayLoss();
     DisplayLoss(const DisplayLoss&) = delete;
     DisplayLoss& operator=(const DisplayLoss&) = delete;
+};
+
+/// Lives while OpenGL begins, which crashes where the display server doesn't answer: a loss is told
+/// at once then. All else goes on until Qt notices, and is never left half done.
+struct OpenGlStart {
+    Provide<OpenGlStart> Provision{*this};
 };

@@ -10,7 +10,7 @@
 #include <csignal>
 #include <future>
 
-static constexpr char SavedFile[] = "SAVED_AT_DISPLAY_LOSS";
+static constexpr char SavedFile[] = "SAVED_AT_DISPLAY_LOSS", WithOpenGl[] = "WITH_OPENGL";
 
 /// The program of the test below, in a process of its own.
 TEST(DisplayLoss, DISABLED_Program) {
@@ -31,10 +31,18 @@ TEST(DisplayLoss, DISABLED_Program) {
     QTimer busy; // so that at times not Qt but Xlib finds the server gone
     busy.callOnTimeout([&] { window.setWindowTitle(window.windowTitle() + '.'); });
     busy.start(0);
+    if (qEnvironmentVariableIsSet(WithOpenGl))
+        QTimer::singleShot(0, [&] {
+            const OpenGlStart start;
+            for (int n = 0;; ++n) // as if it needed an answer
+                window.setWindowTitle(QString::number(n));
+        });
     QApplication::exec();
 }
 
-TEST(DisplayLoss, LeavesTimeToSave) {
+class DisplayLosses : public testing::TestWithParam<bool> {};
+
+TEST_P(DisplayLosses, LeaveTimeToSave) {
     if (!DisplayServer::IsInstalled())
         GTEST_SKIP() << "needs Xvfb";
     DisplayServer server;
@@ -42,6 +50,8 @@ TEST(DisplayLoss, LeavesTimeToSave) {
     const QString path = folder.filePath("saved");
     QProcessEnvironment environment = server.Environment();
     environment.insert(SavedFile, path);
+    if (GetParam())
+        environment.insert(WithOpenGl, "1");
     QProcess program;
     program.setProcessEnvironment(environment);
     program.start(QApplication::applicationFilePath(),
@@ -55,6 +65,7 @@ TEST(DisplayLoss, LeavesTimeToSave) {
     ASSERT_TRUE(saved.open(QIODevice::ReadOnly));
     EXPECT_EQ(saved.readAll(), "all");
 }
+INSTANTIATE_TEST_SUITE_P(, DisplayLosses, testing::Bool());
 
 TEST(DisplayLoss, LeavesTimeToSaveWhenAThreadOfQtSeesItFirst) {
     const auto lose = [] {

@@ -7,6 +7,7 @@
 #include "report/print_report.h"
 #include "report/printer.h"
 #include "ui/buttons.h"
+#include "ui/display_loss.h"
 #include "ui/file_dialog.h"
 #include "ui/message_box.h"
 #include "ui/pictures.h"
@@ -210,6 +211,11 @@ void CDLG_3DView::OnCommand(int id) {
 void CDLG_3DView::OnKey(InstrumentKey key) {
     if (key == InstrumentKey::Enter || key == InstrumentKey::Escape)
         OnOK();
+}
+
+void CDLG_3DView::setVisible(bool visible) {
+    const OpenGlStart start;
+    CDialogNC::setVisible(visible);
 }
 
 void CDLG_3DView::done(int result) {

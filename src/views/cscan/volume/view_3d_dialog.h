@@ -34,6 +34,7 @@ public:
     /// Pictures are offered in `folder`.
     CDLG_3DView(VolumeScene scene, const QString& folder, QWidget* parent = nullptr);
 
+    void setVisible(bool visible) override;
     void done(int result) override;
 
 protected:

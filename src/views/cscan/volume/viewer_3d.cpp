@@ -1,5 +1,6 @@
 #include "views/cscan/volume/viewer_3d.h"
 
+#include "ui/display_loss.h"
 #include "ui/theme.h"
 #include "views/cscan/volume/volume_labels.h"
 #include "views/cscan/volume/volume_mesh.h"
@@ -11,6 +12,7 @@
 #include <QPainter>
 
 bool CCTL_3DViewer::IsAvailable() {
+    const OpenGlStart start;
     QOffscreenSurface surface;
     QOpenGLContext context;
     // Off the screen Qt may give a context, but crashes on a widget that has one.
