@@ -63,15 +63,29 @@ bool SafeFile::Sync() {
     return m_error == 0 && Check(IsOnDisk(m_file.handle()));
 }
 
-bool SafeFile::Commit() {
-    if (!Sync())
+/// Fails when somebody has a file there. The drive itself has to say so: what the system knows of a
+/// share may be many seconds old. Some drives can't do it.
+static bool TakeFreeName(QSaveFile& file) {
+    const QByteArray open = "/proc/self/fd/" + QByteArray::number(file.handle());
+    const QByteArray name = QFile::encodeName(file.fileName());
+    if (linkat(AT_FDCWD, open, AT_FDCWD, name, AT_SYMLINK_FOLLOW) != 0)
         return false;
+    file.cancelWriting();
+    file.commit(); // removes the name that it had until now
+    return true;
+}
+
+bool SafeFile::Commit() {
+    if (!Sync() || m_isGivenUp)
+        return false;
+    const QString path = m_file.fileName();
+    if (TakeFreeName(m_file))
+        return Check(IsFolderOnDisk(path));
     // Two computers may have found the same name free, or replace the same file. Whoever is later
     // has nobody's word for it.
-    const QString path = m_file.fileName();
     if (QFileInfo::exists(path) && StateOf(path) != m_before) {
         m_error = EEXIST;
         return false;
     }
-    return !m_isGivenUp && Check(m_file.commit()) && Check(IsFolderOnDisk(m_file.fileName()));
+    return !m_isGivenUp && Check(m_file.commit()) && Check(IsFolderOnDisk(path));
 }

@@ -5,6 +5,8 @@
 #include <QDir>
 #include <QTemporaryDir>
 
+#include <barrier>
+#include <future>
 #include <gtest/gtest.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -89,5 +91,23 @@ TEST_F(SafeFiles, LeaveWhatAnotherComputerHasSavedMeanwhile) {
         EXPECT_FALSE(mine.Commit());
         EXPECT_EQ(mine.Error(), EEXIST);
         EXPECT_EQ(FileReader::LoadBytes(name), "another's");
+    }
+}
+
+TEST_F(SafeFiles, AreSavedByOneOfTwoComputersThatTakeAFreeNameAtOnce) {
+    for (int round = 0; round < 20; ++round) {
+        const QString name = folder.filePath(QString::number(round));
+        std::barrier together(2);
+        const auto save = [&](const QByteArray& scan) {
+            SafeFile file(name);
+            file.Write(scan);
+            EXPECT_TRUE(file.Sync());
+            together.arrive_and_wait();
+            return file.Commit();
+        };
+        std::future<bool> others = std::async(std::launch::async, save, "another's");
+        const bool isMine = save("mine");
+        EXPECT_NE(others.get(), isMine);
+        EXPECT_EQ(FileReader::LoadBytes(name), isMine ? "mine" : "another's");
     }
 }
