@@ -25,7 +25,8 @@ struct SteppedLineScreen : Screen {
     }
     LiveTime Now() const override { return Time; }
     intptr_t OnMessage(const Message& message) override {
-        Time += TimeOfHeard(message);
+        if (this->Acquisition().Waiting() < 1) // else the instrument only has to answer
+            Time += TimeOfHeard(message);
         return Screen::OnMessage(message);
     }
     bool IsCounting() const { return this->template findChild<CProgressDlg*>() != nullptr; }

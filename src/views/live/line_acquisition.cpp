@@ -17,7 +17,7 @@ constexpr double Fewest = 75;
 /// So many are asked for first where fewer came before: all that a poor network can't take comes
 /// late, but it may be better by now.
 constexpr int HardlyMore = 80;
-constexpr LiveTime PoorNetworkPatience = 90s;
+constexpr LiveTime PoorNetworkPatience = 2min;
 /// The part of the measured rate that is asked for.
 constexpr double TimedStartRatio = 0.85;
 constexpr LiveTime DataPatience = 3s;
@@ -89,6 +89,10 @@ void LineAcquisition::SendRate(bool confirm) {
 }
 
 LinePlace LineAcquisition::WhileMeasuring(LiveTime now, const LineRecord& record) {
+    if (m_measurement.IsDone()) {
+        WhileUnanswered(now, record.AScans);
+        return {};
+    }
     const bool counted = m_measurement.OnRecord(now, record.AScans, record.Heard);
     m_deadline = std::max(*m_deadline, m_measurement.Deadline());
     if (!counted)
@@ -101,21 +105,34 @@ LinePlace LineAcquisition::WhileMeasuring(LiveTime now, const LineRecord& record
 }
 
 void LineAcquisition::OnRateKnown(LiveTime now) {
-    m_rate = m_measurement.AScansPerSecond();
-    const bool heldBack = std::exchange(m_holdsBack, IsPoor(m_rate));
-    if (!m_holdsBack)
-        return heldBack ? BeginMeasurement(now) : SendRate(true);
-    // What a poor network still holds comes first, and tells where the probe was then.
-    m_listener.SendDataRate(1, true);
-    m_deadline = now + PoorNetworkPatience;
+    const bool wasPoor = IsPoor(std::exchange(m_rate, m_measurement.AScansPerSecond()));
+    if (wasPoor && !IsPoor(m_rate))
+        return BeginMeasurement(now);
+    m_holdsBack = false;
+    SendRate(true);
+    m_looked = now;
+    m_come = 0;
+}
+
+/// A late answer lies behind A-scans that the network still holds, and these tell where the probe
+/// was then. So hardly any are asked for until no more come.
+void LineAcquisition::WhileUnanswered(LiveTime now, int ascans) {
+    constexpr int HardlyAny = 2;
+    m_come += ascans;
+    if (now - m_looked < 1s)
+        return;
+    m_looked = now;
+    const bool isCurrent = std::exchange(m_come, 0) <= HardlyAny;
+    if (!std::exchange(m_holdsBack, true)) {
+        m_listener.SendDataRate(1, false);
+        m_deadline = now + PoorNetworkPatience;
+    } else if (isCurrent) {
+        EndMeasurement(now);
+    }
 }
 
 void LineAcquisition::OnRateAcknowledged(LiveTime now) {
-    if (m_state != State::Measuring || !m_measurement.IsDone())
-        return;
-    if (std::exchange(m_holdsBack, false))
-        SendRate(true);
-    else
+    if (m_state == State::Measuring && m_measurement.IsDone() && !m_holdsBack)
         EndMeasurement(now);
 }
 

@@ -151,6 +151,7 @@ private:
     /// The one that holds while no scan by time runs.
     void SendRate(bool confirm);
     void OnRateKnown(LiveTime now);
+    void WhileUnanswered(LiveTime now, int ascans);
     void EndMeasurement(LiveTime now);
     void ExpectData(LiveTime now);
     LinePlace WhileMeasuring(LiveTime now, const LineRecord& record);
@@ -164,7 +165,9 @@ private:
     RateMeasurement m_measurement;
     State m_state = State::Idle;
     double m_rate = 0;        ///< A-scans a second, as measured
-    bool m_holdsBack = false; ///< asks for less than a scan gets, over a poor network
+    bool m_holdsBack = false; ///< it asks for less than a scan gets, over a poor network
+    LiveTime m_looked{};      ///< at what comes, while an answer is late
+    int m_come = 0;           ///< A-scans since then
 
     std::optional<LiveTime> m_deadline; ///< for what the state waits for
     LiveTime m_lastTick{};
