@@ -93,7 +93,7 @@ public:
     /// Holds from the next start, or the next rate that is sent.
     LineSetup Setup;
 
-    /// With the rate of an earlier visit nothing is measured.
+    /// With the rate of an earlier visit nothing is measured, unless that was poor.
     void Open(LiveTime now, std::optional<double> storedRate);
     /// The instrument keeps the rate that it has.
     void SkipMeasurement(LiveTime now);

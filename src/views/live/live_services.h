@@ -36,7 +36,8 @@ public:
     /// An empty scan lacks nothing.
     void OnScanCleared();
 
-    /// A bar from 0 to 1 while the operator has to wait, and the window takes no input.
+    /// A bar from 0 to 1 while the operator has to wait, and the window takes no input. When it
+    /// takes long, he may leave the screen.
     void ShowWaiting(std::optional<double> part);
 
 private:
