@@ -696,6 +696,7 @@ TEST_P(LiveBScanHardware, CountsFromWhereTheProbeIsAlsoOverAPoorNetwork) {
     Open(true);
     QTest::qWait(2000);
     Order("probe 20");
+    ASSERT_TRUE(WaitUntil([&] { return IsEnabled(CLiveLineScreen::IdStartStop); }, 90'000));
     Start();
     Order("move 40 80");
     ASSERT_TRUE(HasSeenProbeAt(80 - 20));

@@ -12,11 +12,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int RateWhileMeasuring = 2500;
-/// With fewer A-scans a second, a probe that moves at 100 mm/s passes over flaws of 2 mm.
-constexpr double Fewest = 75;
-/// So many are asked for first where fewer came before: all that a poor network can't take comes
-/// late, but it may be better by now.
-constexpr int HardlyMore = 80;
 constexpr LiveTime PoorNetworkPatience = 2min;
 /// The part of the measured rate that is asked for.
 constexpr double TimedStartRatio = 0.85;
@@ -31,11 +26,6 @@ int RateLimitOf(double rate) {
     return int(std::clamp(rate, 1.0, 1e6));
 }
 
-/// 0 is not known yet.
-bool IsPoor(double rate) {
-    return rate > 0 && rate < Fewest;
-}
-
 } // namespace
 
 double RedrawRatio(int redrawsPerSecond) {
@@ -47,11 +37,11 @@ double RedrawRatio(int redrawsPerSecond) {
 
 void LineAcquisition::Open(LiveTime now, std::optional<double> storedRate) {
     m_lastTick = now;
-    m_rate = storedRate.value_or(0);
     BeginMeasurement(now);
-    if (m_rate < Fewest)
+    if (!storedRate)
         return;
     m_state = State::Idle;
+    m_rate = *storedRate;
     ExpectData(now);
     SendRate(false);
 }
@@ -74,9 +64,7 @@ void LineAcquisition::OnModeChosen() {
 void LineAcquisition::BeginMeasurement(LiveTime now) {
     if (m_rules.NewerHardware && m_rules.LiftsRateLimit)
         m_listener.LiftRateLimit();
-    m_holdsBack = IsPoor(m_rate);
-    // Else the set-up's slow one is measured.
-    m_listener.SendDataRate(m_holdsBack ? HardlyMore : RateWhileMeasuring, false);
+    m_listener.SendDataRate(RateWhileMeasuring, false); // else the set-up's slow one is measured
     m_state = State::Measuring;
     m_measurement.Begin(now);
     m_deadline = m_measurement.Deadline();
@@ -97,21 +85,15 @@ LinePlace LineAcquisition::WhileMeasuring(LiveTime now, const LineRecord& record
     m_deadline = std::max(*m_deadline, m_measurement.Deadline());
     if (!counted)
         return {};
-    if (m_measurement.IsDone())
-        OnRateKnown(now);
+    if (m_measurement.IsDone()) {
+        m_rate = m_measurement.AScansPerSecond();
+        SendRate(true);
+        m_looked = now;
+        m_come = 0;
+    }
     constexpr double AScansPerUnit = 100;
     const double position = double(m_measurement.AScans()) / AScansPerUnit;
     return {LinePlace::Counted, float(std::fmod(position, Setup.Length))};
-}
-
-void LineAcquisition::OnRateKnown(LiveTime now) {
-    const bool wasPoor = IsPoor(std::exchange(m_rate, m_measurement.AScansPerSecond()));
-    if (wasPoor && !IsPoor(m_rate))
-        return BeginMeasurement(now);
-    m_holdsBack = false;
-    SendRate(true);
-    m_looked = now;
-    m_come = 0;
 }
 
 /// A late answer lies behind A-scans that the network still holds, and these tell where the probe

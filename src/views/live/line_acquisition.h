@@ -93,7 +93,7 @@ public:
     /// Holds from the next start, or the next rate that is sent.
     LineSetup Setup;
 
-    /// With the rate of an earlier visit nothing is measured, unless that was poor.
+    /// With the rate of an earlier visit nothing is measured.
     void Open(LiveTime now, std::optional<double> storedRate);
     /// The instrument keeps the rate that it has.
     void SkipMeasurement(LiveTime now);
@@ -150,7 +150,6 @@ private:
     void BeginMeasurement(LiveTime now);
     /// The one that holds while no scan by time runs.
     void SendRate(bool confirm);
-    void OnRateKnown(LiveTime now);
     void WhileUnanswered(LiveTime now, int ascans);
     void EndMeasurement(LiveTime now);
     void ExpectData(LiveTime now);

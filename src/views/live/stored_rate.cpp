@@ -10,6 +10,9 @@
 
 /// The store holds the A-scans of so many seconds.
 static constexpr double StoredSeconds = 3;
+/// With fewer a second, a probe that moves at 100 mm/s passes over flaws of 2 mm. The network may
+/// be better by now.
+static constexpr double Fewest = 75;
 static constexpr char CountName[] = "ProcessedAScans";
 static constexpr char HardwareName[] = "Hardware";
 
@@ -51,7 +54,8 @@ std::optional<double> StoredRate::Restore() const {
     int32_t count = 0, hardware = 0;
     key.ReadInt(CountName, count);
     key.ReadInt(HardwareName, hardware);
-    if (count <= 0 || hardware != Hardware() || !std::ranges::all_of(Settings, isStored))
+    if (count < Fewest * StoredSeconds || hardware != Hardware() ||
+        !std::ranges::all_of(Settings, isStored))
         return {};
     return count / StoredSeconds;
 }

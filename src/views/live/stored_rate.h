@@ -24,7 +24,7 @@ struct StoredRate {
     QString Key; ///< below the program's own, as "BScanInit"
     std::vector<RateSetting> Settings;
 
-    /// A-scans a second; nothing when a setting differs.
+    /// A-scans a second; nothing when a setting differs, or when they were too few.
     std::optional<double> Restore() const;
     /// Only for a measurement that has come to its end.
     void Save(double ascansPerSecond) const;
