@@ -25,9 +25,11 @@ inline std::optional<QByteArray> Converted(const QTemporaryDir& folder, const QS
     auto inEnglish = QProcessEnvironment::systemEnvironment(); // else some write 12,50
     inEnglish.insert("LC_ALL", "C.UTF-8");
     process.setProcessEnvironment(inEnglish);
-    process.start(office,
-                  {"-env:UserInstallation=file://" + folder.filePath("profile"), "--headless",
-                   "--convert-to", format, "--outdir", folder.path(), folder.filePath(file)});
+    // Of two that start for the first time on a machine, one may end over what they share.
+    process.start(office, {"-env:UserInstallation=file://" + folder.filePath("profile"),
+                           "-env:UNO_SHARED_PACKAGES_CACHE=file://" + folder.filePath("shared"),
+                           "--headless", "--convert-to", format, "--outdir", folder.path(),
+                           folder.filePath(file)});
     EXPECT_TRUE(process.waitForFinished(90000));
     return ReadFile(folder.filePath(result));
 }
