@@ -163,7 +163,10 @@ private:
         Instrument.Order("forget");
         Holdings held;
         for (int turn = 0; turn < 3; ++turn) // of the event loop, for what is deleted later
-            Ask([&] { held = Holdings::Now(); });
+            Ask([&] {
+                Provide<SettingsStore>::Current()->Flush(); // else it may be writing, now and then
+                held = Holdings::Now();
+            });
         return held;
     }
     static std::string ShownNow() {
